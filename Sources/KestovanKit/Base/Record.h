@@ -1,0 +1,295 @@
+#pragma once
+
+#include "KestovanKit/Base/Json.h"
+
+#include <QJsonArray>
+#include <QJsonObject>
+#include <QList>
+#include <QMap>
+#include <array>
+#include <cmath>
+#include <concepts>
+#include <optional>
+#include <utility>
+
+// JSON for plain records. A record states its members once, for both directions:
+//
+//     template <class Members> static void members(Members &m)
+//     {
+//         m("name", &Track::name);                  // required; std::optional: left out when absent
+//         m.orElse("open", &Track::open, true);     // always written, may be missing when read
+//         m.whenSet("unused", &Track::unused);      // written only when it isn't the type's default
+//     }
+//
+// Reading is strict: a missing or mistyped member refuses the whole record (JsonError); null is
+// absent; unknown members are passed over. An enumeration counts from 0 and gives its names with
+//     constexpr std::array<const char *, 2> jsonNames(Recall) { return {"recall", "stored"}; }
+// found beside it.
+
+template <class T>
+struct JsonForm;
+
+template <class T>
+QJsonValue toJson(const T &value)
+{
+    return JsonForm<T>::write(value);
+}
+
+template <class T>
+T fromJson(const QJsonValue &value)
+{
+    return JsonForm<T>::read(value);
+}
+
+template <class T>
+QByteArray encode(const T &record, JsonStyle style = JsonStyle::Pretty)
+{
+    return writeJson(toJson(record), style);
+}
+
+template <class T>
+T decode(const QByteArray &bytes)
+{
+    return fromJson<T>(parseJson(bytes));
+}
+
+namespace record {
+
+template <class T>
+struct IsOptional : std::false_type {};
+template <class T>
+struct IsOptional<std::optional<T>> : std::true_type {};
+
+template <class T>
+class Write {
+public:
+    explicit Write(const T &record) : m_record(record) {}
+    template <class V>
+    void operator()(const char *key, V T::*member)
+    {
+        const V &value = m_record.*member;
+        if constexpr (IsOptional<V>::value) {
+            if (value) object.insert(QLatin1StringView(key), toJson(*value));
+        } else {
+            object.insert(QLatin1StringView(key), toJson(value));
+        }
+    }
+    template <class V>
+    void orElse(const char *key, V T::*member, const V &)
+    {
+        (*this)(key, member);
+    }
+    template <class V>
+    void whenSet(const char *key, V T::*member)
+    {
+        if (!(m_record.*member == V{})) (*this)(key, member);
+    }
+    QJsonObject object;
+
+private:
+    const T &m_record;
+};
+
+template <class T>
+class Read {
+public:
+    Read(T &record, const QJsonObject &object) : m_record(record), m_object(object) {}
+    template <class V>
+    void operator()(const char *key, V T::*member)
+    {
+        const QJsonValue value = m_object.value(QLatin1StringView(key));
+        if constexpr (IsOptional<V>::value) {
+            if (!absent(value)) m_record.*member = read<typename V::value_type>(key, value);
+        } else {
+            if (absent(value)) throw JsonError(QStringLiteral("“%1” is missing.").arg(QLatin1StringView(key)));
+            m_record.*member = read<V>(key, value);
+        }
+    }
+    template <class V>
+    void orElse(const char *key, V T::*member, const V &otherwise)
+    {
+        const QJsonValue value = m_object.value(QLatin1StringView(key));
+        m_record.*member = absent(value) ? otherwise : read<V>(key, value);
+    }
+    template <class V>
+    void whenSet(const char *key, V T::*member)
+    {
+        orElse(key, member, V{});
+    }
+
+private:
+    static bool absent(const QJsonValue &value) { return value.isUndefined() || value.isNull(); }
+    template <class V>
+    static V read(const char *key, const QJsonValue &value)
+    {
+        try {
+            return fromJson<V>(value);
+        } catch (const JsonError &error) {
+            throw JsonError(QStringLiteral("“%1”: %2").arg(QLatin1StringView(key), error.text()));
+        }
+    }
+    T &m_record;
+    const QJsonObject &m_object;
+};
+
+[[noreturn]] inline void refuse(const char *wanted)
+{
+    throw JsonError(QStringLiteral("That isn't %1.").arg(QLatin1StringView(wanted)));
+}
+
+} // namespace record
+
+template <class T>
+concept Record = requires(T &record, record::Write<T> &write) { T::members(write); };
+
+template <Record T>
+struct JsonForm<T> {
+    static QJsonValue write(const T &value)
+    {
+        record::Write<T> members(value);
+        T::members(members);
+        return members.object;
+    }
+    static T read(const QJsonValue &value)
+    {
+        if (!value.isObject()) record::refuse("an object");
+        const QJsonObject object = value.toObject();
+        T result{};
+        record::Read<T> members(result, object);
+        T::members(members);
+        return result;
+    }
+};
+
+template <class T>
+    requires std::is_enum_v<T>
+struct JsonForm<T> {
+    static QJsonValue write(T value) { return QLatin1StringView(jsonNames(value)[size_t(value)]); }
+    static T read(const QJsonValue &value)
+    {
+        const auto names = jsonNames(T{});
+        for (size_t i = 0; i < names.size(); ++i)
+            if (value.isString() && value.toString() == QLatin1StringView(names[i])) return T(i);
+        record::refuse("one of the known words");
+    }
+};
+
+template <>
+struct JsonForm<QString> {
+    static QJsonValue write(const QString &value) { return value; }
+    static QString read(const QJsonValue &value)
+    {
+        if (!value.isString()) record::refuse("a text");
+        return value.toString();
+    }
+};
+
+template <>
+struct JsonForm<bool> {
+    static QJsonValue write(bool value) { return value; }
+    static bool read(const QJsonValue &value)
+    {
+        if (!value.isBool()) record::refuse("true or false");
+        return value.toBool();
+    }
+};
+
+template <std::integral T>
+    requires(!std::same_as<T, bool>)
+struct JsonForm<T> {
+    static QJsonValue write(T value) { return qint64(value); }
+    static T read(const QJsonValue &value)
+    {
+        const qint64 whole = value.toInteger();
+        if (!value.isDouble() || double(whole) != value.toDouble() || !std::in_range<T>(whole))
+            record::refuse("a whole number");
+        return T(whole);
+    }
+};
+
+template <>
+struct JsonForm<double> {
+    static QJsonValue write(double value)
+    {
+        // QJsonValue would turn these into null.
+        if (!std::isfinite(value)) throw JsonError("A number is not finite.");
+        return value;
+    }
+    static double read(const QJsonValue &value)
+    {
+        if (!value.isDouble()) record::refuse("a number");
+        return value.toDouble();
+    }
+};
+
+template <>
+struct JsonForm<QDateTime> {
+    static QJsonValue write(const QDateTime &value) { return jsonDate(value); }
+    static QDateTime read(const QJsonValue &value)
+    {
+        const auto date = value.isString() ? dateFromJson(value.toString()) : std::nullopt;
+        if (!date) record::refuse("a date");
+        return *date;
+    }
+};
+
+template <>
+struct JsonForm<QJsonObject> {
+    static QJsonValue write(const QJsonObject &value) { return value; }
+    static QJsonObject read(const QJsonValue &value)
+    {
+        if (!value.isObject()) record::refuse("an object");
+        return value.toObject();
+    }
+};
+
+// An element that is null in the JSON, where a record's member would be left out.
+template <class T>
+struct JsonForm<std::optional<T>> {
+    static QJsonValue write(const std::optional<T> &value)
+    {
+        return value ? toJson(*value) : QJsonValue(QJsonValue::Null);
+    }
+    static std::optional<T> read(const QJsonValue &value)
+    {
+        return value.isNull() ? std::nullopt : std::optional(fromJson<T>(value));
+    }
+};
+
+template <class T>
+struct JsonForm<QList<T>> {
+    static QJsonValue write(const QList<T> &value)
+    {
+        QJsonArray array;
+        for (const T &item : value) array.append(toJson(item));
+        return array;
+    }
+    static QList<T> read(const QJsonValue &value)
+    {
+        if (!value.isArray()) record::refuse("a list");
+        const QJsonArray array = value.toArray();
+        QList<T> list;
+        list.reserve(array.size());
+        for (const QJsonValue &item : array) list.append(fromJson<T>(item));
+        return list;
+    }
+};
+
+template <class T>
+struct JsonForm<QMap<QString, T>> {
+    static QJsonValue write(const QMap<QString, T> &value)
+    {
+        QJsonObject object;
+        for (auto it = value.begin(); it != value.end(); ++it) object.insert(it.key(), toJson(*it));
+        return object;
+    }
+    static QMap<QString, T> read(const QJsonValue &value)
+    {
+        if (!value.isObject()) record::refuse("an object");
+        const QJsonObject object = value.toObject();
+        QMap<QString, T> map;
+        for (auto it = object.begin(); it != object.end(); ++it)
+            map.insert(it.key(), fromJson<T>(it.value()));
+        return map;
+    }
+};

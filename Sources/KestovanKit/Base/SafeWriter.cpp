@@ -1,0 +1,332 @@
+#include "KestovanKit/Base/SafeWriter.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Record.h"
+#include "KestovanKit/Base/TextRules.h"
+
+namespace {
+
+constexpr qsizetype longestName = 255; // bytes, on every file system that we may meet
+const QString originsName = QStringLiteral(".origins.json");
+const QString separator = QStringLiteral(" · ");
+
+QString explain(ReplaceError::Step step, const QString &reason, bool asBefore,
+                const std::optional<QString> &backup)
+{
+    using Step = ReplaceError::Step;
+    switch (step) {
+    case Step::Changed: return reason;
+    case Step::Backup: return "Nothing was changed, because no backup could be made: " + reason;
+    case Step::Write: return "Nothing was changed: " + reason;
+    case Step::ReadBack: break;
+    }
+    if (asBefore) return reason + " The file was put back as it was.";
+    return reason + " It couldn't be put back."
+           + (backup ? " Its earlier contents are in “" + *backup + "”." : QString());
+}
+
+// The last date in the name: a label may hold anything, the file's own name may hold a date.
+QRegularExpressionMatch dateMatch(const QString &name)
+{
+    static const QRegularExpression form(
+        QStringLiteral(" ([0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}\\.[0-9]{2}\\.[0-9]{2})"));
+    QRegularExpressionMatch last;
+    for (auto all = form.globalMatch(name); all.hasNext();) last = all.next();
+    return last;
+}
+
+QString originalName(const QString &backupName)
+{
+    const auto match = dateMatch(backupName);
+    return match.hasMatch() ? backupName.left(match.capturedStart()) : backupName;
+}
+
+} // namespace
+
+ReplaceError::ReplaceError(Step step, QString reason, bool asBefore, std::optional<QString> backup)
+    : Failure(explain(step, reason, asBefore, backup)), step(step), reason(std::move(reason)),
+      asBefore(asBefore), backup(std::move(backup))
+{
+}
+
+SafeWriter::SafeWriter(Mac &mac, QString supportFolder)
+    : m_mac(mac), m_support(std::move(supportFolder))
+{
+}
+
+SafeWriter::SafeWriter(Mac &mac) : SafeWriter(mac, AppName(mac).supportFolder()) {}
+
+void SafeWriter::swapIn(const QString &path, const QByteArray &bytes)
+{
+    const QString mark = ".kestovan-" + m_mac.system.uuid();
+    const QString name = fittingUtf8(lastComponent(path), longestName - 1 - mark.size());
+    const QString beside = parentFolder(path) + "/." + name + mark;
+    m_mac.files.create(beside, bytes);
+    try {
+        if (m_mac.files.exists(path))
+            m_mac.files.replaceItem(path, beside);
+        else
+            m_mac.files.move(beside, path);
+    } catch (...) {
+        try {
+            m_mac.files.remove(beside);
+        } catch (const FileError &) {
+            // A hidden leftover is the lesser evil; the first failure is the one to tell.
+        }
+        throw;
+    }
+}
+
+SafeWriter::Receipt SafeWriter::replace(const Request &request)
+{
+    using Step = ReplaceError::Step;
+    const QString name = "“" + lastComponent(request.path) + "”";
+    const auto current = [&]() -> std::optional<QByteArray> {
+        if (!m_mac.files.exists(request.path)) return {};
+        return m_mac.files.read(request.path);
+    };
+
+    std::optional<QString> backup;
+    try {
+        if (current() != request.before)
+            throw ReplaceError(Step::Changed,
+                               name + " has changed since it was read, so it wasn't written.", true, {});
+        if (request.before) {
+            backup = request.backUp ? request.backUp(request.path, request.label)
+                                    : this->backup(request.path, request.label);
+            if (m_mac.files.read(*backup) != *request.before)
+                throw ReplaceError(Step::Backup, "the copy differs from " + name + ".", true, backup);
+        }
+    } catch (const FileError &error) {
+        throw ReplaceError(Step::Backup, error.text(), true, backup);
+    }
+
+    try {
+        if (!request.before) m_mac.files.makePath(parentFolder(request.path));
+        swapIn(request.path, request.bytes);
+    } catch (const FileError &error) {
+        throw ReplaceError(Step::Write, error.text(), true, backup);
+    }
+
+    QString problem;
+    try {
+        if (current() == request.bytes) return {request.path, backup};
+        problem = name + " did not read back as written.";
+    } catch (const FileError &error) {
+        problem = name + " couldn't be read back: " + error.text();
+    }
+    bool asBefore = false;
+    try {
+        if (request.before)
+            swapIn(request.path, *request.before);
+        else
+            m_mac.files.remove(request.path);
+        asBefore = current() == request.before;
+    } catch (const FileError &) {
+        // `asBefore` says it.
+    }
+    throw ReplaceError(Step::ReadBack, problem, asBefore, backup);
+}
+
+QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests)
+{
+    QList<Receipt> done;
+    try {
+        for (const Request &request : requests) done << replace(request);
+        return done;
+    } catch (const ReplaceError &error) {
+        QStringList left;
+        for (qsizetype i = done.size(); i-- > 0;) {
+            const auto &before = requests[i].before;
+            try {
+                if (before)
+                    swapIn(done[i].path, *before);
+                else
+                    m_mac.files.remove(done[i].path);
+            } catch (const FileError &) {
+                left << "“" + lastComponent(done[i].path) + "”"
+                            + (done[i].backup ? " (its copy is “" + *done[i].backup + "”)" : "");
+            }
+        }
+        if (left.isEmpty()) throw;
+        throw ReplaceError(error.step, error.reason + " These couldn't be put back: " + left.join(", ") + ".",
+                           false, error.backup);
+    }
+}
+
+void SafeWriter::putBack(const Receipt &receipt, const QString &label, const BackUp &backUp)
+{
+    if (!receipt.backup) {
+        if (m_mac.files.exists(receipt.path)) m_mac.files.trash(receipt.path);
+        return;
+    }
+    const QByteArray bytes = m_mac.files.read(*receipt.backup);
+    std::optional<QByteArray> now;
+    if (m_mac.files.exists(receipt.path)) now = m_mac.files.read(receipt.path);
+    const Subscription needed = keep(*receipt.backup);
+    replace({receipt.path, now, bytes, label, backUp});
+}
+
+QString SafeWriter::copyInto(const QString &path, const QString &label, const QString &folder)
+{
+    m_mac.files.makePath(folder);
+    QString reason = label;
+    for (const QChar sign : {u'/', u':', u'\\'}) reason.replace(sign, u'-');
+    const QString time = ' ' + m_mac.clock.local().toString("yyyy-MM-dd HH.mm.ss");
+
+    const QMutexLocker locked(&m_lock);
+    for (int count = 1;; ++count) {
+        const QString number = count == 1 ? QString() : ' ' + QString::number(count);
+        const qsizetype fixed = time.size() + number.size();
+        const QString name = fittingUtf8(lastComponent(path), longestName - fixed);
+        const qsizetype room = longestName - fixed - name.toUtf8().size() - separator.toUtf8().size();
+        const QString fitting = room > 0 ? fittingUtf8(reason, room) : QString();
+        const QString copy = name + time + (fitting.isEmpty() ? QString() : separator + fitting) + number;
+        const QString target = folder + u'/' + copy;
+        if (m_mac.files.exists(target)) continue;
+        m_mac.files.copy(path, target);
+        // Two songs may both be called "Mix.ptx": the record tells whose copy this is.
+        auto known = origins(folder);
+        known.insert(copy, path);
+        for (const QString &name : known.keys())
+            if (!m_mac.files.exists(folder + u'/' + name)) known.remove(name);
+        swapIn(folder + u'/' + originsName, encode(known));
+        return target;
+    }
+}
+
+QString SafeWriter::backup(const QString &path, const QString &label, const QString &into)
+{
+    const QString copy = copyInto(path, label, into.isEmpty() ? backupFolder() : into);
+    if (into.isEmpty()) {
+        const Subscription fresh = keep(copy);
+        trashOldBackups();
+    }
+    return copy;
+}
+
+QString SafeWriter::backupForLoad(const QString &path, const QString &label)
+{
+    const QString copy = copyInto(path, label, lastLoadFolder());
+    for (const QString &older : sameFile(lastLoadFolder(), path)) {
+        if (older == copy || isKept(older)) continue;
+        try {
+            m_mac.files.trash(older);
+        } catch (const FileError &) {
+            // One copy too many does no harm.
+        }
+    }
+    return copy;
+}
+
+QMap<QString, QString> SafeWriter::origins(const QString &folder) const
+{
+    try {
+        return decode<QMap<QString, QString>>(m_mac.files.read(folder + u'/' + originsName, 16 << 20));
+    } catch (const Failure &) {
+        return {}; // their origins are unknown then, which is shown
+    }
+}
+
+QStringList SafeWriter::sameFile(const QString &folder, const QString &path) const
+{
+    QStringList names;
+    try {
+        names = m_mac.files.list(folder);
+    } catch (const FileError &) {
+        return {};
+    }
+    const auto known = origins(folder);
+    QStringList found;
+    for (const QString &name : names) {
+        const auto origin = known.constFind(name);
+        if (origin != known.constEnd() ? sameText(standardPath(*origin), standardPath(path))
+                                       : dateMatch(name).hasMatch() && sameText(originalName(name), lastComponent(path)))
+            found << folder + u'/' + name;
+    }
+    return found;
+}
+
+QList<SafeWriter::Backup> SafeWriter::backups(const QString &path) const
+{
+    QList<Backup> found;
+    for (const QString &folder : {backupFolder(), lastLoadFolder()}) {
+        const auto known = origins(folder);
+        for (const QString &copy : sameFile(folder, path))
+            found << Backup{copy, backupDate(copy, m_mac.clock.zone()), known.contains(lastComponent(copy))};
+    }
+    std::stable_sort(found.begin(), found.end(), [](const Backup &a, const Backup &b) {
+        if (a.date != b.date) return a.date > b.date;
+        return plainLess(lastComponent(b.path), lastComponent(a.path));
+    });
+    return found;
+}
+
+std::optional<QDateTime> SafeWriter::backupDate(const QString &backup, const QTimeZone &zone)
+{
+    const auto match = dateMatch(lastComponent(backup));
+    if (!match.hasMatch()) return {};
+    QDateTime date = QDateTime::fromString(match.captured(1), "yyyy-MM-dd HH.mm.ss");
+    date.setTimeZone(zone);
+    return date.isValid() ? std::optional(date) : std::nullopt;
+}
+
+std::optional<QString> SafeWriter::backupReason(const QString &backup)
+{
+    const QString name = lastComponent(backup);
+    const auto match = dateMatch(name);
+    const QString after = name.mid(match.hasMatch() ? match.capturedEnd() : 0);
+    const qsizetype at = after.indexOf(separator);
+    return at < 0 ? std::nullopt : std::optional(after.mid(at + separator.size()));
+}
+
+QStringList SafeWriter::trashOldBackups(const QString &folder)
+{
+    if (!keepCount || *keepCount < 1) return {};
+    const QString where = folder.isEmpty() ? backupFolder() : folder;
+    QStringList names;
+    try {
+        names = m_mac.files.list(where);
+    } catch (const FileError &) {
+        return {};
+    }
+    const auto known = origins(where);
+    QMap<QString, QList<std::pair<QDateTime, QString>>> groups;
+    for (const QString &name : names)
+        if (const auto date = backupDate(name, m_mac.clock.zone()))
+            groups[textKey(known.value(name, originalName(name)))].append({*date, name});
+
+    QStringList moved;
+    for (auto &group : groups) {
+        std::sort(group.begin(), group.end(), std::greater());
+        for (qsizetype i = *keepCount; i < group.size(); ++i) {
+            const QString &name = group[i].second;
+            if (isKept(where + u'/' + name)) continue;
+            try {
+                m_mac.files.trash(where + u'/' + name);
+                moved << name;
+            } catch (const FileError &) {
+                // It stays; the next backup tries again.
+            }
+        }
+    }
+    return moved;
+}
+
+Subscription SafeWriter::keep(const QString &backup)
+{
+    const QMutexLocker locked(&m_lock);
+    m_kept->append(backup);
+    return Subscription([kept = std::weak_ptr(m_kept), backup, this] {
+        if (const auto list = kept.lock()) {
+            const QMutexLocker locked(&m_lock);
+            list->removeOne(backup);
+        }
+    });
+}
+
+bool SafeWriter::isKept(const QString &backup) const
+{
+    const QMutexLocker locked(&m_lock);
+    return m_kept->contains(backup);
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "Mac/Mac.h"
+
+#include <QMutex>
+#include <QSet>
+
+// Why a file wasn't replaced, and how it is now.
+class ReplaceError : public Failure {
+public:
+    enum class Step {
+        Changed,  // it isn't what was read before; nothing was touched
+        Backup,   // no good copy could be made; nothing was touched
+        Write,    // the new contents couldn't be put in place; the file is as it was
+        ReadBack, // what was written didn't read back; see `asBefore`
+    };
+    ReplaceError(Step step, QString reason, bool asBefore, std::optional<QString> backup);
+
+    Step step;
+    QString reason;
+    bool asBefore;                 // the file is as it was, checked by reading it
+    std::optional<QString> backup; // where its earlier contents lie
+};
+
+// The one place that copies the user's files away and replaces them.
+class SafeWriter {
+public:
+    // Copies the file somewhere safe and tells where.
+    using BackUp = std::function<QString(const QString &path, const QString &label)>;
+
+    struct Request {
+        QString path;
+        std::optional<QByteArray> before; // what was read; nothing: the file isn't there yet
+        QByteArray bytes;
+        QString label; // of the backup
+        BackUp backUp = {}; // empty: `backup`
+    };
+    // What undoes a replacement.
+    struct Receipt {
+        QString path;
+        std::optional<QString> backup; // nothing: the file was new
+        bool operator==(const Receipt &) const = default;
+    };
+    struct Backup {
+        QString path;
+        std::optional<QDateTime> date;
+        bool originKnown = false; // else only the file's name speaks for it
+        bool operator==(const Backup &) const = default;
+    };
+
+    SafeWriter(Mac &mac, QString supportFolder);
+    explicit SafeWriter(Mac &mac); // in the program's own support folder
+
+    QString backupFolder() const { return m_support + "/Backups"; }
+    QString lastLoadFolder() const { return m_support + "/Last Load"; }
+
+    // How many dated backups of each file stay; nothing: all of them.
+    std::optional<int> keepCount;
+
+    // Unchanged since it was read? Back up, compare the copy, replace, read back; a file that
+    // doesn't read back is put back. Throws ReplaceError.
+    Receipt replace(const Request &request);
+    // All or none: when one fails, those before it are put back.
+    QList<Receipt> replaceAll(const QList<Request> &requests);
+    // Brings back what a replacement replaced, itself backed up first with the label; a file
+    // that was new goes to the Trash. Throws with the file as it was.
+    void putBack(const Receipt &receipt, const QString &label, const BackUp &backUp = {});
+
+    // Only the atomic step: new contents beside the file, then swapped in.
+    void swapIn(const QString &path, const QByteArray &bytes);
+
+    // Dated copies, with the reason in their name. Throws FileError.
+    QString backup(const QString &path, const QString &label = {}, const QString &into = {});
+    // In "Last Load", where only the newest copy of each file stays.
+    QString backupForLoad(const QString &path, const QString &label);
+
+    // Newest first. Never throws.
+    QList<Backup> backups(const QString &path) const;
+    static std::optional<QDateTime> backupDate(const QString &backup, const QTimeZone &zone);
+    static std::optional<QString> backupReason(const QString &backup);
+    // Names of the backups beyond `keepCount` that went to the Trash.
+    QStringList trashOldBackups(const QString &folder = {});
+    // While the subscription lives, no trimming touches this backup: an undo needs it.
+    [[nodiscard]] Subscription keep(const QString &backup);
+
+private:
+    QString copyInto(const QString &path, const QString &label, const QString &folder);
+    QMap<QString, QString> origins(const QString &folder) const;
+    QStringList sameFile(const QString &folder, const QString &path) const;
+    bool isKept(const QString &backup) const;
+
+    Mac &m_mac;
+    QString m_support;
+    mutable QMutex m_lock;
+    std::shared_ptr<QList<QString>> m_kept = std::make_shared<QList<QString>>();
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Mac/Mac.h"
+
+// Facts about the Pro Tools on this Mac.
+namespace ProTools {
+
+inline const QString bundleId = QStringLiteral("com.avid.ProTools");
+
+QString prefsFolder(const Places &places);
+QString defaultPrefs(const Places &places); // the file "Pro Tools Prefs"
+// Asked anew each time.
+bool isRunning(const Workspace &workspace);
+std::optional<QString> installedVersion(Mac &mac);
+// Lower than the lowest of the list, by the first two numbers.
+bool isOlder(const QString &version, const QStringList &than);
+bool sameRelease(const QString &a, const QString &b);
+
+} // namespace ProTools

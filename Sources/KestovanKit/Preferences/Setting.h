@@ -1,0 +1,115 @@
+#pragma once
+
+#include "KestovanKit/Preferences/Recall.h"
+#include "KestovanKit/Preferences/SpanRef.h"
+
+// One plug-in of a favourites list.
+struct FavoritePlugin {
+    std::optional<QString> name; // as Pro Tools stored it
+    QString id;
+    std::optional<int> width;
+    std::optional<qint64> inStem;
+    std::optional<qint64> outStem;
+    bool operator==(const FavoritePlugin &) const = default;
+};
+
+// Where Pro Tools keeps a setting.
+enum class Storage { Prefs, Session, File, Unsupported, Unmapped, NotInPrefs };
+constexpr std::array<const char *, 6> jsonNames(Storage)
+{
+    return {"prefs", "session", "file", "unsupported", "unmapped", "notInPrefs"};
+}
+
+// One preference of Pro Tools. Values are lists of hexadecimal texts, one for each span.
+struct Setting {
+    // What the setting was called, and where its spans lay, in older profiles.
+    struct Legacy {
+        QString label;
+        QList<int> spans;
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("label", &Legacy::label);
+            m("spans", &Legacy::spans);
+        }
+        bool operator==(const Legacy &) const = default;
+    };
+
+    QString label; // "Display / Basics / Draw Waveforms Rectified": its identity
+    QString tab;
+    QStringList groups;
+    QString title;
+    std::optional<QString> name; // the control's, when it isn't the title; "?..." isn't one
+    QString control; // checkbox, radio, popup, number, numbers, plugin, pluginList, presets, workspacePresets ...
+    Storage storage = Storage::Prefs;
+    QList<SpanRef> spans;
+    QMap<QString, QStringList> values;    // name: span texts
+    QMap<QString, QString> fileValues;    // name: file text
+    std::optional<QString> file;          // the plain-text file that keeps it
+    std::optional<QString> shownAs;
+    std::optional<QString> unit;
+    std::optional<double> scale;
+    std::optional<QString> format; // float32, linear_db; else a whole number
+    std::optional<double> minValue, maxValue;
+    bool minIsMinusInfinity = false;
+    std::optional<QString> limitsNote;
+    std::optional<QStringList> partLabels;
+    std::optional<QString> warning;
+    std::optional<Legacy> legacy;
+    std::optional<Recall> room; // the suggested choice, for what belongs to the room
+    bool noWindow = false;      // not in the Preferences window
+    std::optional<ScreenRef> screen;
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("label", &Setting::label);
+        m("tab", &Setting::tab);
+        m("groups", &Setting::groups);
+        m("title", &Setting::title);
+        m("name", &Setting::name);
+        m("control", &Setting::control);
+        m("storage", &Setting::storage);
+        m.whenSet("spans", &Setting::spans);
+        m.whenSet("values", &Setting::values);
+        m.whenSet("fileValues", &Setting::fileValues);
+        m("file", &Setting::file);
+        m("shownAs", &Setting::shownAs);
+        m("unit", &Setting::unit);
+        m("scale", &Setting::scale);
+        m("format", &Setting::format);
+        m("minValue", &Setting::minValue);
+        m("maxValue", &Setting::maxValue);
+        m.whenSet("minIsMinusInfinity", &Setting::minIsMinusInfinity);
+        m("limitsNote", &Setting::limitsNote);
+        m("partLabels", &Setting::partLabels);
+        m("warning", &Setting::warning);
+        m("legacy", &Setting::legacy);
+        m("room", &Setting::room);
+        m.whenSet("noWindow", &Setting::noWindow);
+        m("screen", &Setting::screen);
+    }
+    bool operator==(const Setting &) const = default;
+
+    bool isMergeable() const { return storage == Storage::Prefs && !spans.isEmpty(); }
+    // Whether it is a value that the setting can take.
+    bool isKnown(const QStringList &value) const;
+    // The value's readable text, nothing when it isn't a known one.
+    std::optional<QString> describe(const QStringList &value) const;
+    std::optional<QString> valueName(const QStringList &value) const;
+
+    std::optional<double> number(const QString &hex) const;
+    std::optional<QStringList> numberHex(double number) const;
+
+    // Single plug-ins and lists of favourites.
+    static std::optional<QString> pluginId(const QString &hex);
+    static std::optional<QString> pluginName(const QString &hex); // "None" for an empty slot
+    static std::optional<QList<FavoritePlugin>> favorites(const QString &hex);
+    static std::optional<QStringList> favoriteEntries(const QString &hex);
+    static QString favoritesHex(const QStringList &entries);
+    static bool sameFavorites(const QString &a, const QString &b);
+    static QString describe(const QList<FavoritePlugin> &plugins, const QMap<QString, QString> &names,
+                            const QMap<QString, QString> &manufacturers);
+    static std::optional<QString> workspacePresets(const QString &hex);
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QCoroTask>
+#include <QStringList>
+#include <optional>
+
+struct Question {
+    QString title;
+    QString message;
+    QStringList buttons;               // the first is the default
+    int cancel = -1;                   // what Escape and closing mean; -1: the last button
+    QStringList checkBoxes = {};
+    std::optional<QString> field = {}; // a line of text to edit
+};
+
+struct Answer {
+    int button = 0;
+    QList<bool> checked = {};
+    QString text = {};
+};
+
+struct OpenPanel {
+    QString message;
+    QString prompt;
+    QString folder;
+    bool files = true;
+    bool folders = false;
+    bool several = false;
+    bool mayCreate = false;
+    QStringList extensions = {}; // empty: any
+};
+
+struct SavePanel {
+    QString message;
+    QString name;
+    QString folder;
+    QString extension;
+};
+
+// Every question to the person. Main thread; nothing blocks.
+class Dialogs {
+public:
+    virtual ~Dialogs() = default;
+    virtual QCoro::Task<Answer> askFully(Question question) = 0;
+    virtual QCoro::Task<QStringList> open(OpenPanel panel) = 0; // empty: cancelled
+    virtual QCoro::Task<std::optional<QString>> save(SavePanel panel) = 0;
+    virtual bool modalUp() const = 0;
+
+    // const int answer = co_await dialogs.ask({title, text, {"OK", "Cancel"}});
+    QCoro::Task<int> ask(Question question)
+    {
+        const Answer answer = co_await askFully(std::move(question));
+        co_return answer.button;
+    }
+};

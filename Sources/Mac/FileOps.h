@@ -1,0 +1,84 @@
+#pragma once
+
+#include "Mac/Failure.h"
+#include "Mac/Subscription.h"
+
+#include <QByteArray>
+#include <QDateTime>
+#include <QStringList>
+#include <chrono>
+#include <optional>
+
+class FileError : public Failure {
+public:
+    enum class Kind {
+        NotFound,
+        NoPermission,
+        Exists,
+        NotRegular, // a folder, pipe or device where a file was asked for, or the reverse
+        TooLarge,
+        OtherVolume,
+        NoSpace,
+        Other,
+    };
+    FileError(Kind kind, QString reason) : Failure(std::move(reason)), kind(kind) {}
+    Kind kind;
+};
+
+struct FileInfo {
+    enum class Type { File, Folder, Link, Other };
+    Type type = Type::File;
+    qint64 size = 0;
+    QDateTime modified; // UTC
+    bool operator==(const FileInfo &) const = default;
+    bool isFile() const { return type == Type::File; }
+    bool isFolder() const { return type == Type::Folder; }
+};
+
+// Files by the paths that a person on this Mac sees. Every call works on any thread and throws
+// FileError unless it says otherwise; a call that throws has changed nothing.
+class FileOps {
+public:
+    static constexpr qint64 anySize = qint64(4) << 30;
+    enum class Hidden { Skip, Show };
+
+    virtual ~FileOps() = default;
+
+    // Regular files only (through links); one larger than `limit` is TooLarge, unread.
+    virtual QByteArray read(const QString &path, qint64 limit = anySize) const = 0;
+    // The first bytes, fewer when the file is shorter.
+    virtual QByteArray readHead(const QString &path, qint64 length) const = 0;
+    // Of the path itself, not what a link points at; nothing when it isn't there. Never throws.
+    virtual std::optional<FileInfo> info(const QString &path) const = 0;
+    // The same of what a link points at.
+    virtual std::optional<FileInfo> target(const QString &path) const = 0;
+    bool exists(const QString &path) const { return info(path).has_value(); }
+    // The path with all links followed.
+    virtual QString resolved(const QString &path) const = 0;
+    // Names in one folder, in plain order, so that two looks at one disk agree.
+    virtual QStringList list(const QString &folder, Hidden hidden = Hidden::Skip) const = 0;
+
+    // With parents; does nothing when it is there. Never makes a missing drive under /Volumes.
+    virtual void makePath(const QString &folder) = 0;
+    // A new file, on disk when this returns; refuses (Exists) to write over anything.
+    virtual void create(const QString &path, const QByteArray &bytes) = 0;
+    // At the end of the file, made when missing, in one write.
+    virtual void append(const QString &path, const QByteArray &bytes) = 0;
+    // `with` takes the place of `path` in one step, and keeps its permissions and attributes.
+    // A link at `path` stays; what it points at is replaced.
+    virtual void replaceItem(const QString &path, const QString &with) = 0;
+    // Files and whole folders; refuses an existing target.
+    virtual void copy(const QString &from, const QString &to) = 0;
+    // A rename and nothing else: never overwrites, never copies (OtherVolume).
+    virtual void move(const QString &from, const QString &to) = 0;
+    // A file, link or folder with all it holds, for good.
+    virtual void remove(const QString &path) = 0;
+    // Into this Mac's Trash; the place it now has there.
+    virtual QString trash(const QString &path) = 0;
+
+    // `changed` on the main thread, once the folders have been quiet for that long. A folder
+    // that can't be watched is passed over.
+    [[nodiscard]] virtual Subscription watch(const QStringList &folders,
+                                             std::chrono::milliseconds quiet,
+                                             std::function<void()> changed) = 0;
+};

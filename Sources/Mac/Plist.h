@@ -1,0 +1,7 @@
+#pragma once
+
+#include "Mac/Value.h"
+
+// Property lists, XML and binary. Nothing for anything else, or for one nested too deeply.
+std::optional<Value> parsePlist(const QByteArray &bytes);
+QByteArray writePlist(const Value &value);

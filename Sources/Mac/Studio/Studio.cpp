@@ -1,0 +1,40 @@
+#include "Mac/Studio/Studio.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QUuid>
+
+QString StudioSystem::uuid()
+{
+    return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+}
+
+static QString madeRoot(const QString &root, const QString &home)
+{
+    for (const QString &folder :
+         {home + "/Documents", home + "/Desktop", home + "/Downloads",
+          home + "/Library/Application Support", home + "/Library/Preferences", QString("/Applications"),
+          QString("/Library/Application Support"), QString("/Users/Shared"), QString("/Volumes"),
+          QString("/private/tmp")})
+        QDir().mkpath(root + folder);
+    return QDir(root).absolutePath();
+}
+
+Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
+    : clock(time), files(madeRoot(root, home), home, clock), places(home), application(files),
+      defaults(files, places.preferences()), workspace(files)
+{
+}
+
+void Studio::runUntil(const std::function<bool()> &done)
+{
+    using Flag = QEventLoop::ProcessEventsFlag;
+    while (!done()) {
+        QCoreApplication::processEvents();
+        if (done()) return;
+        if (!clock.byHand() || background.busy())
+            QCoreApplication::processEvents(Flag::WaitForMoreEvents, 50);
+        else if (!clock.step())
+            throw Failure("Nothing is left that could happen.");
+    }
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "Mac/Mac.h"
+#include "Mac/Studio/StudioAccessibility.h"
+#include "Mac/Studio/StudioApplication.h"
+#include "Mac/Studio/StudioBackground.h"
+#include "Mac/Studio/StudioClock.h"
+#include "Mac/Studio/StudioDefaults.h"
+#include "Mac/Studio/StudioFiles.h"
+#include "Mac/Studio/StudioInput.h"
+#include "Mac/Studio/StudioMachine.h"
+#include "Mac/Studio/StudioPeople.h"
+#include "Mac/Studio/StudioWorkspace.h"
+
+// A studio Mac in a folder. The folder holds its disk from "/" on; nothing outside is touched.
+class Studio {
+public:
+    explicit Studio(const QString &root, StudioClock::Time time = StudioClock::Time::ByHand,
+                    const QString &home = "/Users/anna");
+
+    StudioClock clock;
+    StudioFiles files;
+    StudioPlaces places;
+    StudioSystem system;
+    StudioScreens screens;
+    StudioApplication application;
+    StudioDefaults defaults;
+    StudioWorkspace workspace;
+    StudioProcesses processes;
+    StudioDevices devices;
+    StudioEvents events;
+    StudioScripts scripts;
+    StudioAccessibility accessibility;
+    StudioNotifications notifications;
+    StudioDialogs dialogs;
+    StudioLoginItem loginItem;
+    StudioBackground background; // ends first: its work reads the others
+
+    Mac mac{application, places,  system,  clock,   background,    files,   defaults,
+            workspace,   processes, accessibility, events, scripts, screens, devices,
+            notifications, dialogs, loginItem};
+
+    // Lets things happen until `done`, a clock moved by hand going on to whatever comes next.
+    // Throws Failure when nothing is left that could happen.
+    void runUntil(const std::function<bool()> &done);
+
+    // Runs a task to its end, and gives its value or its exception.
+    template <class T>
+    T await(QCoro::Task<T> task)
+    {
+        std::exception_ptr error;
+        std::optional<std::conditional_t<std::is_void_v<T>, bool, T>> value;
+        const auto follow = [&]() -> QCoro::Task<> {
+            try {
+                if constexpr (std::is_void_v<T>) {
+                    co_await task;
+                    value = true;
+                } else {
+                    value = co_await task;
+                }
+            } catch (...) {
+                error = std::current_exception();
+            }
+        };
+        const auto following = follow();
+        runUntil([&] { return value || error; });
+        if (error) std::rethrow_exception(error);
+        if constexpr (!std::is_void_v<T>) return std::move(*value);
+    }
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Mac/Clock.h"
+#include "Mac/FileOps.h"
+
+#include <QMutex>
+
+// The studio Mac's disk: everything lies below one real folder, which nobody gets to see.
+class StudioFiles : public FileOps {
+public:
+    enum class Call { Read, List, MakePath, Create, Append, Replace, Copy, Move, Remove, Trash };
+
+    StudioFiles(QString root, QString home, Clock &clock);
+
+    // Where a path of the Mac lies on the real disk.
+    QString real(const QString &path) const;
+
+    // The next calls of that kind on a path that contains `part` fail, after `passes` good ones.
+    void fail(Call call, const QString &part, FileError::Kind kind, int times = 1, int passes = 0);
+    // What is next put in place at such a path lands there damaged.
+    void damage(const QString &part);
+
+    QByteArray read(const QString &path, qint64 limit = anySize) const override;
+    QByteArray readHead(const QString &path, qint64 length) const override;
+    std::optional<FileInfo> info(const QString &path) const override;
+    std::optional<FileInfo> target(const QString &path) const override;
+    QString resolved(const QString &path) const override;
+    QStringList list(const QString &folder, Hidden hidden = Hidden::Skip) const override;
+    void makePath(const QString &folder) override;
+    void create(const QString &path, const QByteArray &bytes) override;
+    void append(const QString &path, const QByteArray &bytes) override;
+    void replaceItem(const QString &path, const QString &with) override;
+    void copy(const QString &from, const QString &to) override;
+    void move(const QString &from, const QString &to) override;
+    void remove(const QString &path) override;
+    QString trash(const QString &path) override;
+    [[nodiscard]] Subscription watch(const QStringList &folders, std::chrono::milliseconds quiet,
+                                     std::function<void()> changed) override;
+
+private:
+    struct Fault {
+        Call call;
+        QString part;
+        FileError::Kind kind;
+        int times, passes;
+    };
+    void check(Call call, const QString &path) const;
+
+    const QString m_root, m_home;
+    Clock &m_clock;
+    mutable QMutex m_lock;
+    mutable QList<Fault> m_faults;
+    QStringList m_damaged;
+};

@@ -1,0 +1,152 @@
+#include "Fixtures/TestStudio.h"
+#include "KestovanKit/Base/SafeWriter.h"
+
+using Step = ReplaceError::Step;
+using Call = StudioFiles::Call;
+using Kind = FileError::Kind;
+
+class SafeWriterTest : public QObject {
+    Q_OBJECT
+
+    const QString song = "/Users/anna/Documents/A/Mix.ptx";
+    const QString other = "/Users/anna/Documents/B/Mix.ptx";
+
+private Q_SLOTS:
+    void replacesAndPutsBack()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(song, "old");
+        const auto receipt = writer.replace({song, "old", "new", "before a test/1"});
+        QCOMPARE(studio.get(song), "new");
+        QCOMPARE(*receipt.backup, writer.backupFolder() + "/Mix.ptx 2025-03-14 10.26.53 · before a test-1");
+        QCOMPARE(studio.get(*receipt.backup), "old");
+
+        studio.clock.advance(std::chrono::minutes(1));
+        writer.putBack(receipt, "before undo");
+        QCOMPARE(studio.get(song), "old");
+        QCOMPARE(studio.get(writer.backups(song).first().path), "new");
+
+        const auto made = writer.replace({other, {}, "fresh", ""});
+        QVERIFY(!made.backup);
+        writer.putBack(made, "before undo");
+        QVERIFY(!studio.files.exists(other));
+        QCOMPARE(studio.get("/Users/anna/.Trash/Mix.ptx"), "fresh");
+    }
+
+    void leavesTheFileOrTellsTheTruth_data()
+    {
+        QTest::addColumn<int>("step");
+        QTest::addColumn<bool>("asBefore");
+        QTest::addColumn<std::function<void(TestStudio &)>>("fault");
+        const auto row = [&](const char *name, Step step, bool asBefore, std::function<void(TestStudio &)> fault) {
+            QTest::newRow(name) << int(step) << asBefore << fault;
+        };
+        row("changed meanwhile", Step::Changed, true, [this](auto &s) { s.put(song, "theirs"); });
+        row("unreadable", Step::Backup, true, [](auto &s) { s.files.fail(Call::Read, "A/Mix", Kind::NoPermission); });
+        row("no backup", Step::Backup, true, [](auto &s) { s.files.fail(Call::Copy, "Mix", Kind::NoSpace); });
+        row("disk full", Step::Write, true, [](auto &s) { s.files.fail(Call::Create, ".Mix.ptx", Kind::NoSpace); });
+        row("not swapped", Step::Write, true, [](auto &s) { s.files.fail(Call::Replace, "A/Mix", Kind::Other); });
+        row("lands damaged", Step::ReadBack, true, [](auto &s) { s.files.damage("A/Mix"); });
+        row("damaged twice", Step::ReadBack, false, [](auto &s) {
+            s.files.damage("A/Mix");
+            s.files.damage("A/Mix");
+        });
+    }
+    void leavesTheFileOrTellsTheTruth()
+    {
+        QFETCH(int, step);
+        QFETCH(bool, asBefore);
+        QFETCH(std::function<void(TestStudio &)>, fault);
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(song, "what was there");
+        fault(studio);
+        const QByteArray before = step == int(Step::Changed) ? "theirs" : "what was there";
+        try {
+            writer.replace({song, "what was there", "the new contents", "test"});
+            QFAIL("it was replaced");
+        } catch (const ReplaceError &error) {
+            QCOMPARE(int(error.step), step);
+            QCOMPARE(error.asBefore, asBefore);
+            QCOMPARE(studio.get(song) == before, asBefore);
+            if (!asBefore) {
+                QVERIFY(error.text().contains(*error.backup));
+                QCOMPARE(studio.get(*error.backup), before);
+            }
+        }
+        QCOMPARE(studio.files.list("/Users/anna/Documents/A", FileOps::Hidden::Show), QStringList{"Mix.ptx"});
+    }
+
+    void replacesAllOrNone()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(song, "1");
+        studio.put(other, "2");
+        studio.files.fail(Call::Replace, "B/Mix", Kind::NoSpace);
+        const QString text = failureOf([&] {
+            writer.replaceAll({{song, "1", "one", ""}, {"/Users/anna/new.txt", {}, "new", ""}, {other, "2", "two", ""}});
+        });
+        QVERIFY(text.startsWith("Nothing was changed: There isn't enough space"));
+        QCOMPARE(studio.get(song), "1");
+        QCOMPARE(studio.get(other), "2");
+        QVERIFY(!studio.files.exists("/Users/anna/new.txt"));
+    }
+
+    void keepsSongsOfOneNameApart()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(song, "a");
+        studio.put(other, "b");
+        const QString first = writer.backup(song), second = writer.backup(other, "x");
+        QCOMPARE(writer.backups(song).size(), 1);
+        QCOMPARE(writer.backups(song).first().path, first);
+        QCOMPARE(writer.backups(other).first().path, second);
+        // One from before there were records shows for both, as of unknown origin.
+        studio.put(writer.backupFolder() + "/Mix.ptx 2020-01-01 12.00.00", "?");
+        for (const QString &path : {song, other}) {
+            QCOMPARE(writer.backups(path).size(), 2);
+            QVERIFY(writer.backups(path).first().originKnown);
+            QVERIFY(!writer.backups(path).last().originKnown);
+        }
+    }
+
+    void trimsOnlyWhatNobodyNeeds()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        writer.keepCount = 2;
+        studio.put(song, "a");
+        const QString first = writer.backup(song);
+        const Subscription needed = writer.keep(first);
+        QStringList made;
+        for (int i = 0; i < 3; ++i) {
+            studio.clock.advance(std::chrono::minutes(1));
+            made << writer.backup(song);
+        }
+        // The clock is set back: the copy just made now looks like the oldest.
+        studio.clock.setNow(studio.clock.now().addDays(-1));
+        made << writer.backup(song);
+        QVERIFY(studio.files.exists(first));
+        QVERIFY(!studio.files.exists(made[0]));
+        for (int i = 1; i < 4; ++i) QVERIFY(studio.files.exists(made[i]));
+    }
+
+    void fitsLongNames()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        const QString name = "/Users/anna/" + QString::fromUtf8("録音").repeated(32) + ".ptx"; // 196 bytes
+        studio.put(name, "a");
+        const QString copy = writer.backup(name, "before loading " + QString::fromUtf8("録音").repeated(32));
+        QVERIFY(copy.section('/', -1).toUtf8().size() <= 255);
+        QVERIFY(SafeWriter::backupReason(copy)->startsWith("before loading"));
+        QCOMPARE(writer.backups(name).size(), 1);
+        QCOMPARE(writer.replace({name, "a", "b", QString(300, 'x')}).path, name);
+    }
+};
+
+QTEST_GUILESS_MAIN(SafeWriterTest)
+#include "SafeWriterTest.moc"

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Mac/Studio/Studio.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// A studio Mac of a test's own, gone with it.
+struct TestFolder {
+    QTemporaryDir folder;
+};
+
+class TestStudio : private TestFolder, public Studio {
+public:
+    TestStudio();
+
+    // Writes a file with the folders above it, in place of any that is there.
+    void put(const QString &path, const QByteArray &bytes);
+    QByteArray get(const QString &path) const { return files.read(path); }
+};
+
+// The text of the failure that `work` throws; empty when it doesn't.
+template <class Work>
+QString failureOf(Work work)
+{
+    try {
+        work();
+    } catch (const Failure &failure) {
+        return failure.text();
+    }
+    return {};
+}
