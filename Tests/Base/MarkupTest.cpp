@@ -88,6 +88,40 @@ private Q_SLOTS:
         edits.replace({5, 7}, "");
         QVERIFY(!failureOf([&] { edits.applied("abcdefg"); }).isEmpty());
     }
+
+    void givesAnElementNewChildren_data()
+    {
+        QTest::addColumn<QByteArray>("before");
+        QTest::addColumn<QList<QByteArray>>("children");
+        QTest::addColumn<QByteArray>("after");
+        const auto row = [](const char *before, QList<QByteArray> children, const char *after) {
+            QTest::newRow(before) << QByteArray(before) << children << QByteArray(after);
+        };
+        row(" <P>\r\n  <C a=\"1\"/>\r\n  <!-- kept -->\r\n  <C/>\r\n </P>",
+            {"<C/>", "<C b=\"2\"/>", "<D/>"},
+            " <P>\r\n  <C/>\r\n  <!-- kept -->\r\n  <C b=\"2\"/>\r\n  <D/>\r\n </P>");
+        row("<P>\n  <C a=\"1\"/>\n  <C/>\n  <C/>\n</P>", {"<C a=\"1\"/>"},
+            "<P>\n  <C a=\"1\"/>\n</P>");
+        row("<P><C/><E/></P>", {"<C/>", "<C b=\"1\"/>"}, "<P><C/><C b=\"1\"/><E/></P>");
+        row("\t<P A=\"1\" />", {"<C/>", "<C/>"}, "\t<P A=\"1\">\n\t <C/>\n\t <C/>\n\t</P>");
+        row("<P></P>", {"<C/>"}, "<P>\n <C/>\n</P>");
+        row("<P>\n <H/>\n</P>", {"<C/>"}, "<P>\n <H/>\n <C/>\n</P>");
+        row("<P><C/></P>", {}, "<P></P>");
+    }
+    void givesAnElementNewChildren()
+    {
+        QFETCH(QByteArray, before);
+        QFETCH(QList<QByteArray>, children);
+        QFETCH(QByteArray, after);
+        const Markup text(before);
+        const auto parent = text.element("P");
+        QList<Markup::Range> old;
+        for (const auto &child : text.elements("C", parent->inner))
+            old << child.all;
+        Edits edits;
+        text.setChildren(edits, *parent, old, children, " ");
+        QCOMPARE(edits.applied(before), after);
+    }
 };
 
 QTEST_GUILESS_MAIN(MarkupTest)

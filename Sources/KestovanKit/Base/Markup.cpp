@@ -209,6 +209,52 @@ QByteArray Markup::newline() const
     return m_bytes.contains("\r\n") ? "\r\n" : "\n";
 }
 
+void Markup::setChildren(Edits &edits, const Element &parent, const QList<Range> &old,
+                         const QList<QByteArray> &now, const QByteArray &unit) const
+{
+    const qsizetype kept = std::min(old.size(), now.size());
+    for (qsizetype i = 0; i < kept; ++i)
+        if (view(old[i]) != now[i]) edits.replace(old[i], now[i]);
+    for (qsizetype i = kept; i < old.size(); ++i)
+        edits.replace({withoutWhite(old[i].start, parent.inner.start), old[i].end}, {});
+    if (now.size() > kept)
+        addChildren(edits, parent, old.isEmpty() ? std::nullopt : std::optional(old.last()),
+                    now.sliced(kept), unit);
+}
+
+void Markup::addChildren(Edits &edits, const Element &parent, std::optional<Range> last,
+                         const QList<QByteArray> &added, const QByteArray &unit) const
+{
+    const QByteArray outer = newline() + lineIndent(parent.all.start);
+    const bool inLine = last && !beginsLine(last->start);
+    const QByteArray before = inLine ? QByteArray()
+                              : last ? newline() + lineIndent(last->start)
+                                     : outer + unit;
+    const QByteArray text = before + added.join(before);
+    if (last) {
+        edits.insert(last->end, text);
+    } else if (parent.isEmptyTag()) {
+        const qsizetype slash = withoutWhite(parent.tag.end - 2, parent.tag.start);
+        qsizetype name = parent.tag.start + 1;
+        while (isNamePart(m_bytes[name]))
+            ++name;
+        edits.replace({slash, parent.tag.end},
+                      '>' + text + outer + "</" + this->text({parent.tag.start + 1, name}) + '>');
+    } else {
+        const qsizetype end = withoutWhite(parent.inner.end, parent.inner.start);
+        const bool closesOwnLine = view({end, parent.inner.end}).contains('\n');
+        edits.insert(end, closesOwnLine ? text : text + outer);
+    }
+}
+
+// Where the white space before `at` begins.
+qsizetype Markup::withoutWhite(qsizetype at, qsizetype from) const
+{
+    while (at > from && isWhite(m_bytes[at - 1]))
+        --at;
+    return at;
+}
+
 QString Markup::allowed(const QString &text)
 {
     QString kept;

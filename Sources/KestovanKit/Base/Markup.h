@@ -7,6 +7,8 @@
 #include <QString>
 #include <optional>
 
+class Edits;
+
 // XML that belongs to another program: searched for the few elements that we know, and changed
 // by replacing exact stretches, so that everything else stays as it is, byte for byte. UTF-8 with
 // or without a byte-order mark; no tree, and no attention to nesting.
@@ -63,12 +65,22 @@ public:
     bool beginsLine(qsizetype at) const;
     QByteArray newline() const; // the one that the text uses
 
+    // Gives an element these children in place of the old ones, each on a line of its own when the
+    // old ones were. What stands between them stays.
+    void setChildren(Edits &edits, const Element &parent, const QList<Range> &old,
+                     const QList<QByteArray> &now, const QByteArray &unit) const;
+    // After the last of its children, or after all that it holds.
+    void addChildren(Edits &edits, const Element &parent, std::optional<Range> last,
+                     const QList<QByteArray> &added, const QByteArray &unit) const;
+
     // Leaves out the characters that XML can't hold.
     static QByteArray escape(const QString &text);
     static QString unescape(QByteArrayView text);
     static QString allowed(const QString &text); // what `unescape` gives back of an escaped text
 
 private:
+    qsizetype withoutWhite(qsizetype at, qsizetype from) const;
+
     QByteArray m_bytes;
 };
 
