@@ -185,6 +185,11 @@ QByteArray Markup::withAttribute(const QByteArray &tag, QByteArrayView name, con
     return edits.applied(tag);
 }
 
+QByteArray Markup::opened(const QByteArray &tag)
+{
+    return tag.endsWith("/>") ? tag.chopped(2).trimmed() + '>' : tag;
+}
+
 qsizetype Markup::lineStart(qsizetype at) const
 {
     return at > 0 ? m_bytes.lastIndexOf('\n', at - 1) + 1 : 0;

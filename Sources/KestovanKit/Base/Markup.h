@@ -57,6 +57,7 @@ public:
     // The tag with the attribute changed where it stands, or added after the others.
     static QByteArray withAttribute(const QByteArray &tag, QByteArrayView name,
                                     const QString &value);
+    static QByteArray opened(const QByteArray &tag); // <Name> for <Name />
 
     qsizetype lineStart(qsizetype at) const; // after the line feed before it
     // The blanks and tabs that begin its line; other markup before it doesn't count.

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "KestovanKit/Base/SafeWriter.h"
+#include "KestovanKit/Preferences/PrefsFile.h"
+#include "KestovanKit/Surfaces/S6.h"
+#include "KestovanKit/Surfaces/S6XML.h"
+
+// A Pro Tools session or template opened for what it keeps for an S4 or S6 console: a value that
+// stays as it was read. Any thread. All failures are PrefsError with a finished sentence.
+class S6Session {
+public:
+    static constexpr const char *blockKey = "2302#0";
+    static constexpr int documentAt = 45; // in the block
+
+    static S6Session open(Mac &mac, const QString &path);
+    // From the bytes of the file, and what they are descrambled when the caller has that.
+    static S6Session read(Mac &mac, const QString &path, const QByteArray &data,
+                          std::optional<QByteArray> descrambled = {});
+
+    QString path;
+    QList<S6::Track> tracks;
+    S6::Surface original;
+    QString system;                      // the console's, empty when the session names none
+    std::optional<QString> host;         // the computer that the console knew
+    bool isNew = false;                  // never on a console: the document is a blank one
+    std::optional<QString> templateFrom; // the session that the blank one was learned from
+    std::optional<int> openLayout;       // on the console
+    S6XML document{{}};
+
+    QString name() const; // without its extension
+    QString fileName() const;
+    const S6::Track *track(const QString &guid) const;
+    QString nameOf(const S6::Assignment &assignment) const;
+    // The console lost the names of the tracks; see S6Repair.
+    bool hasBlankLookupTables() const { return document.hasBlankTables(); }
+
+    // What the file would hold: all of it descrambled, and the document in it.
+    struct Edited {
+        QByteArray bytes;
+        QByteArray document;
+    };
+    // Nothing when nothing changes. Checked: it reads back as asked, and all else is untouched.
+    std::optional<Edited> edited(Mac &mac, const S6::Surface &surface) const;
+    std::optional<Edited> edited(const QByteArray &document) const;
+
+    // The backup made; nothing when the file is as wanted. Refuses a file that has changed since.
+    std::optional<QString> write(Mac &mac, SafeWriter &writer, const S6::Surface &surface) const;
+    QString save(SafeWriter &writer, const Edited &edited, const QString &label) const;
+    // Gives the session back a backup's contents; a backup of the present ones is made first.
+    static void revert(Mac &mac, SafeWriter &writer, const QString &path, const QString &backup);
+
+private:
+    S6Session(QString path, QByteArray data, PrefsFile file);
+    void readDocument(Mac &mac);
+    void check(const Edited &edited) const;
+
+    QByteArray m_data; // the file as read, scrambled
+    PrefsFile m_file;  // descrambled
+    qint64 m_block = 0;
+};
