@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QByteArrayView>
 #include <QString>
+#include <algorithm>
 #include <optional>
 
 // Reads numbers from bytes that came from outside; nothing where they end. Positions are 64 bits
@@ -42,7 +43,15 @@ private:
 inline QByteArray u32leBytes(quint32 value)
 {
     QByteArray bytes(4, 0);
-    for (int i = 0; i < 4; ++i) bytes[i] = char(value >> 8 * i);
+    for (int i = 0; i < 4; ++i)
+        bytes[i] = char(value >> 8 * i);
+    return bytes;
+}
+
+inline QByteArray u32beBytes(quint32 value)
+{
+    QByteArray bytes = u32leBytes(value);
+    std::reverse(bytes.begin(), bytes.end());
     return bytes;
 }
 

@@ -82,13 +82,6 @@ S6XML withTable(const S6XML &document, const QByteArray &type, const QList<QByte
         });
 }
 
-QByteArray u32beBytes(qsizetype value)
-{
-    QByteArray bytes = u32leBytes(quint32(value));
-    std::reverse(bytes.begin(), bytes.end());
-    return bytes;
-}
-
 } // namespace
 
 QString templatePath(Mac &mac)

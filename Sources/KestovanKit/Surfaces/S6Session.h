@@ -49,6 +49,16 @@ public:
     // Gives the session back a backup's contents; a backup of the present ones is made first.
     static void revert(Mac &mac, SafeWriter &writer, const QString &path, const QString &backup);
 
+    // Mending blank lookup tables; see S6Repair.h.
+    struct Repair;
+    // Session files that may still hold the names, the likeliest first. Never throws.
+    static QStringList repairCandidates(Mac &mac, const QString &session, const QString &prefs,
+                                        int limit);
+    // Reads the candidates and writes nothing.
+    Repair planRepair(Mac &mac, const QStringList &candidates) const;
+    // The backup made.
+    static QString apply(Mac &mac, SafeWriter &writer, const Repair &repair);
+
 private:
     S6Session(QString path, QByteArray data, PrefsFile file);
     void readDocument(Mac &mac);

@@ -1,0 +1,153 @@
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Bytes.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/PrefsHealth.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+#include "KestovanKit/Surfaces/S6Blank.h"
+#include "KestovanKit/Surfaces/S6Session.h"
+#include "KestovanKit/Surfaces/S6Writer.h"
+
+namespace {
+
+// The lengths in the S6 block that count the document in, by their place in the block.
+struct Length {
+    int at;
+    bool bigEndian;
+};
+constexpr Length lengths[] = {{3, false}, {16, false}, {28, false}, {35, true}, {41, true}};
+
+void grow(QByteArray &bytes, const QByteArray &before, qint64 block, qint64 by)
+{
+    for (const auto &[at, bigEndian] : lengths) {
+        const Bytes old(before);
+        const qint64 length =
+            (bigEndian ? old.u32be(block + at) : old.u32le(block + at)).value_or(0) + by;
+        bytes.replace(block + at, 4,
+                      bigEndian ? u32beBytes(quint32(length)) : u32leBytes(quint32(length)));
+    }
+}
+
+QStringList keysAfterFirst(const PrefsFile &file)
+{
+    QStringList keys;
+    for (const PrefsBlock &block : file.blocks().sliced(1))
+        keys << block.key;
+    return keys;
+}
+
+QByteArrayView contentsOf(const PrefsFile &file, const PrefsBlock &block)
+{
+    return Bytes(file.bytes())
+        .slice(block.position, block.end() - block.position)
+        .value_or(QByteArrayView());
+}
+
+} // namespace
+
+std::optional<S6Session::Edited> S6Session::edited(Mac &mac, const S6::Surface &surface) const
+{
+    if (surface == original) return {};
+    const QByteArray text =
+        S6Writer(*this, AppName(mac).display(), mac.clock.local()).render(surface);
+    if (!isNew) return edited(text);
+    const Edited result{PrefsFile::splice(m_file.bytes(), {m_block + 9, m_block + 13},
+                                          S6Blank::blockContents(text)),
+                        text};
+    check(result);
+    return result;
+}
+
+std::optional<S6Session::Edited> S6Session::edited(const QByteArray &text) const
+{
+    const QByteArray &before = document.bytes();
+    if (text == before || isNew) return {};
+    const qint64 start = m_block + documentAt;
+    Edited result{PrefsFile::splice(m_file.bytes(), {start, start + before.size()}, text), text};
+    grow(result.bytes, m_file.bytes(), m_block, text.size() - before.size());
+    check(result);
+    return result;
+}
+
+void S6Session::check(const Edited &edited) const
+{
+    const PrefsFile now(edited.bytes);
+    const auto problems = [](const PrefsFile &file) {
+        return PrefsHealth::check(file.bytes(), PrefsHealth::sessionStart).size();
+    };
+    if (problems(now) > problems(m_file))
+        throw PrefsError::damaged(
+            fileName() + " wouldn't be a healthy file after the change, so it wasn't changed.");
+
+    const PrefsFile::Index index = now.indexEntries(), indexBefore = m_file.indexEntries();
+    if (keysAfterFirst(now) != keysAfterFirst(m_file) || index.entries != indexBefore.entries ||
+        (indexBefore.headerOK && !index.headerOK))
+        throw PrefsError::damaged(
+            fileName() + "'s block index wouldn't match after the change, so it wasn't changed.");
+
+    for (qsizetype i = 1; i < m_file.blocks().size(); ++i) {
+        const PrefsBlock &before = m_file.blocks()[i];
+        if (before.key == u"0002#0" || before.key == QLatin1StringView(blockKey)) continue;
+        if (contentsOf(now, now.blocks()[i]) != contentsOf(m_file, before))
+            throw PrefsError::damaged("the change to " + fileName() + " would have touched " +
+                                      before.key + ", so it wasn't changed.");
+    }
+
+    const PrefsBlock *block = now.block(blockKey);
+    const Bytes bytes(edited.bytes);
+    const qint64 start = m_block + documentAt;
+    if (!block || block->position != m_block || bytes.u32be(start - 4) != edited.document.size() ||
+        bytes.slice(start, block->end() - start) != QByteArrayView(edited.document))
+        throw PrefsError::damaged(fileName() +
+                                  "'s S6 data didn't read back as written, so it wasn't changed.");
+}
+
+std::optional<QString> S6Session::write(Mac &mac, SafeWriter &writer,
+                                        const S6::Surface &surface) const
+{
+    const auto changed = edited(mac, surface);
+    return changed ? std::optional(save(writer, *changed, "before S6 editor")) : std::nullopt;
+}
+
+QString S6Session::save(SafeWriter &writer, const Edited &edited, const QString &label) const
+{
+    const QByteArray scrambled = SessionFile::encode(edited.bytes);
+    if (SessionFile::decode(scrambled).bytes != edited.bytes ||
+        scrambled.first(20) != m_data.first(20))
+        throw PrefsError::damaged("the change to " + fileName() +
+                                  " didn't check out, so it wasn't changed.");
+    try {
+        return *writer.replace({path, m_data, scrambled, label}).backup;
+    } catch (const ReplaceError &error) {
+        using Step = ReplaceError::Step;
+        if (error.step == Step::Changed)
+            throw PrefsError::io(
+                fileName() +
+                " changed on disk since it was opened here. Open it again, then make the changes.");
+        if (error.step != Step::ReadBack) throw PrefsError::io(error.text());
+        throw PrefsError::damaged(fileName() + " didn't read back as written, " +
+                                  (error.asBefore ? "so the backup was put back."
+                                                  : "and the backup couldn't be put back. It is “" +
+                                                        error.backup.value_or(QString()) + "”."));
+    }
+}
+
+void S6Session::revert(Mac &mac, SafeWriter &writer, const QString &path, const QString &backup)
+{
+    const QString name = lastComponent(path);
+    try {
+        const QByteArray earlier = mac.files.read(backup);
+        SessionFile::decode(earlier);
+        const Subscription needed = writer.keep(backup);
+        std::optional<QByteArray> now;
+        if (mac.files.exists(path)) now = mac.files.read(path);
+        writer.replace({path, now, earlier, "before Revert"});
+    } catch (const FileError &error) {
+        throw PrefsError::io("Could not read " + name + ": " + error.text());
+    } catch (const ReplaceError &error) {
+        if (error.step != ReplaceError::Step::ReadBack) throw PrefsError::io(error.text());
+        throw PrefsError::io(name + " didn't read back as the backup." +
+                             (error.asBefore || !error.backup
+                                  ? QString()
+                                  : " Its earlier contents are in “" + *error.backup + "”."));
+    }
+}
