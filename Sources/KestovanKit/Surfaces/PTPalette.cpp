@@ -2,24 +2,17 @@
 
 #include "KestovanKit/Base/Bytes.h"
 #include "KestovanKit/Base/PackageResources.h"
-#include "KestovanKit/Base/Record.h"
 
 PTPalette::PTPalette(Mac &mac)
 {
-    struct Tables {
-        Table swatch, trackList;
-    };
     try {
-        const QJsonValue json = parseJson(PackageResources::read(mac, "pt-palette", "json"));
-        const Tables tables{fromJson<Table>(json["swatch"]), fromJson<Table>(json["trackList"])};
-        m_swatch = tables.swatch;
-        m_trackList = tables.trackList;
+        m_tables = decode<Tables>(PackageResources::read(mac, "pt-palette", "json"));
     } catch (const Failure &) {
         // Whoever draws has a grey of its own.
     }
 }
 
-std::optional<PTPalette::Color> PTPalette::find(const Table &table, int index)
+std::optional<PTPalette::Color> PTPalette::find(const QMap<QString, QString> &table, int index)
 {
     const auto found = table.constFind(QString::number(index));
     return found == table.constEnd() ? std::nullopt : rgb(*found);

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "KestovanKit/Base/Record.h"
 #include "Mac/Mac.h"
-
-#include <QHash>
 
 // The colours behind Pro Tools' colour numbers, from "pt-palette.json". Without the file no
 // number has a colour.
@@ -15,14 +14,23 @@ public:
 
     explicit PTPalette(Mac &mac);
 
-    std::optional<Color> trackList(int index) const { return find(m_trackList, index); }
-    std::optional<Color> swatch(int index) const { return find(m_swatch, index); }
+    std::optional<Color> trackList(int index) const { return find(m_tables.trackList, index); }
+    std::optional<Color> swatch(int index) const { return find(m_tables.swatch, index); }
     // "FF8000" or "#FF8000"
     static std::optional<Color> rgb(const QString &text);
 
 private:
-    using Table = QMap<QString, QString>;
-    static std::optional<Color> find(const Table &table, int index);
+    struct Tables {
+        QMap<QString, QString> swatch, trackList;
 
-    Table m_trackList, m_swatch;
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("swatch", &Tables::swatch);
+            m("trackList", &Tables::trackList);
+        }
+    };
+    static std::optional<Color> find(const QMap<QString, QString> &table, int index);
+
+    Tables m_tables;
 };
