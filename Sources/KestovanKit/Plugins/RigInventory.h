@@ -21,6 +21,9 @@ struct RigPlugin {
     std::optional<bool> inCache;
     std::optional<QStringList> ids;
 
+    QString versionLabel() const; // "2.1.0 (1234)", "?" when nothing is known
+    bool intelOnly() const;
+
     template <class Members>
     static void members(Members &m)
     {
@@ -55,6 +58,11 @@ struct RigInventory {
     bool appleSilicon = true;
     QList<RigPlugin> plugins;
     std::optional<UADState> uad;
+
+    // Whether a stored rig can stay as it is: when it was read, and on which model, doesn't count.
+    bool samePlugins(const RigInventory &other) const;
+    // The first with that key.
+    std::optional<RigPlugin> plugin(const QString &key) const;
 
     template <class Members>
     static void members(Members &m)

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Mac/FileOps.h"
+
+// For scans, where what can't be read is simply missing.
+namespace Readable {
+
+// Nothing for what isn't a regular file, or is larger than `limit`.
+std::optional<QByteArray> file(const FileOps &files, const QString &path, qint64 limit);
+QStringList names(const FileOps &files, const QString &folder,
+                  FileOps::Hidden hidden = FileOps::Hidden::Skip);
+
+} // namespace Readable

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "KestovanKit/Plugins/RigInventory.h"
+#include "Mac/Mac.h"
+
+// The plug-ins installed on this Mac, read afresh from the disk on every call. What can't be read
+// is missing from the result. Any thread.
+namespace PluginInventory {
+
+struct Paths {
+    QString plugIns = "/Library/Application Support/Avid/Audio/Plug-Ins";
+    QString unused = "/Library/Application Support/Avid/Audio/Plug-Ins (Unused)";
+    QString cache = "/Users/Shared/Pro Tools/AAXPlugInCache";
+    QString waves = "/Applications/Waves";
+    QString components = "/Library/Audio/Plug-Ins/Components"; // Audio Units
+
+    static Paths standard() { return {}; }
+    // The folders whose changes call for a new scan.
+    QStringList watched(const FileOps &files) const;
+};
+
+RigInventory read(Mac &mac, const QString &rigId, const QString &rigName, const Paths &paths,
+                  const std::optional<QString> &proTools);
+
+// The AAX bundles at any depth below a folder, as paths within it, in plain order.
+QStringList aaxFiles(const FileOps &files, const QString &folder);
+
+} // namespace PluginInventory
