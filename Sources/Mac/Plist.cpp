@@ -129,12 +129,13 @@ std::optional<Value> parsePlist(const QByteArray &bytes)
     return valueOf(node.get(), 0);
 }
 
-QByteArray writePlist(const Value &value)
+QByteArray writePlist(const Value &value, PlistForm form)
 {
     const Node node(nodeOf(value), plist_free);
     char *text = nullptr;
     uint32_t length = 0;
-    plist_to_xml(node.get(), &text, &length);
+    const auto write = form == PlistForm::Xml ? plist_to_xml : plist_to_bin;
+    write(node.get(), &text, &length);
     const QByteArray bytes(text, length);
     std::free(text);
     return bytes;

@@ -4,4 +4,5 @@
 
 // Property lists, XML and binary. Nothing for anything else, or for one nested too deeply.
 std::optional<Value> parsePlist(const QByteArray &bytes);
-QByteArray writePlist(const Value &value);
+enum class PlistForm { Xml, Binary };
+QByteArray writePlist(const Value &value, PlistForm form = PlistForm::Xml);

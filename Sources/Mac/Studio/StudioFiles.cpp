@@ -182,6 +182,15 @@ void StudioFiles::damage(const QString &part)
     m_damaged << part;
 }
 
+void StudioFiles::put(const QString &path, const QByteArray &bytes) const
+{
+    const QString at = real(path);
+    QDir().mkpath(folderOf(at));
+    QFile file(at);
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+        throw failure(Kind::Other, path);
+}
+
 void StudioFiles::check(Call call, const QString &path) const
 {
     const QMutexLocker locked(&m_lock);

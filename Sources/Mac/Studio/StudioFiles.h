@@ -20,6 +20,9 @@ public:
     // What is next put in place at such a path lands there damaged.
     void damage(const QString &part);
 
+    // A file that was there all along: with the folders above it, in place of any that is there.
+    void put(const QString &path, const QByteArray &bytes) const;
+
     QByteArray read(const QString &path, qint64 limit = anySize) const override;
     QByteArray readHead(const QString &path, qint64 length) const override;
     std::optional<FileInfo> info(const QString &path) const override;
