@@ -42,6 +42,9 @@ struct RigPlugin {
         m("ids", &RigPlugin::ids);
     }
     bool operator==(const RigPlugin &) const = default;
+
+    // What versions are compared by.
+    const std::optional<QString> &versionOrBuild() const { return version ? version : build; }
 };
 
 // One studio Mac and its plug-ins.

@@ -47,4 +47,9 @@ struct RigSnapshot {
         m("plugins", &RigSnapshot::plugins);
     }
     bool operator==(const RigSnapshot &) const = default;
+
+    RigSnapshot() = default;
+    RigSnapshot(const RigInventory &rig, const QDateTime &saved);
+    // As a rig to show beside others; what a snapshot doesn't keep is absent.
+    RigInventory inventory() const;
 };
