@@ -27,6 +27,8 @@ public:
     FinderOrder();
     int compare(const QString &a, const QString &b) const { return m_collator.compare(a, b); }
     bool operator()(const QString &a, const QString &b) const { return compare(a, b) < 0; }
+    // For long lists: made once a name, compares much faster.
+    QCollatorSortKey sortKey(const QString &text) const { return m_collator.sortKey(text); }
 
 private:
     QCollator m_collator;

@@ -1,7 +1,273 @@
 #include "KestovanKit/Plugins/RigComparison.h"
 
+#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/PluginIndex.h"
 #include "KestovanKit/Plugins/VersionOrder.h"
+
+#include <unordered_map>
+
+using Row = RigComparison::Row;
+using Issue = RigComparison::Issue;
+using Column = RigComparison::SortKey::Column;
+
+namespace {
+
+const RigPlugin *cellOf(const Row &row, const QString &rig)
+{
+    const auto cell = row.cells.constFind(rig);
+    return cell == row.cells.constEnd() ? nullptr : &*cell;
+}
+
+int compareCells(const RigPlugin &a, const RigPlugin &b)
+{
+    const auto &left = a.versionOrBuild(), &right = b.versionOrBuild();
+    return left && right ? compareVersions(*left, *right) : 0;
+}
+
+// Judges one plug-in on every rig; what holds for the whole row is found once.
+class Judge {
+public:
+    Judge(const Row &row, const std::optional<QString> &reference)
+        : m_row(row), m_reference(reference),
+          m_onReference(reference ? cellOf(row, *reference) : nullptr)
+    {
+        std::optional<QString> version;
+        for (const RigPlugin &cell : row.cells) {
+            m_usedSomewhere |= !cell.unused;
+            const auto &own = cell.versionOrBuild();
+            m_versionsDiffer |= own && version && !sameText(*own, *version);
+            if (own) version = own;
+        }
+    }
+
+    QList<Issue> issues(const RigInventory &rig) const
+    {
+        QList<Issue> found;
+        const RigPlugin *here = cellOf(m_row, rig.id);
+        if (here && !here->unused && here->intelOnly() && rig.appleSilicon)
+            found << Issue{Issue::Kind::IntelOnly};
+        if (here && here->inCache == false) found << Issue{Issue::Kind::NotScanned};
+        if (!m_reference)
+            compareAmongAll(here, found);
+        else if (rig.id != *m_reference)
+            compareWithReference(here, found);
+        return found;
+    }
+
+private:
+    void compareAmongAll(const RigPlugin *here, QList<Issue> &found) const
+    {
+        if (!here) {
+            found << Issue{Issue::Kind::Missing};
+            return;
+        }
+        if (m_versionsDiffer) found << Issue{Issue::Kind::VersionsDiffer};
+        if (here->unused && m_usedSomewhere) found << Issue{Issue::Kind::UnusedHere};
+    }
+
+    void compareWithReference(const RigPlugin *here, QList<Issue> &found) const
+    {
+        const bool usedThere = m_onReference && !m_onReference->unused;
+        if (!here) {
+            if (usedThere) found << Issue{Issue::Kind::Missing};
+            return;
+        }
+        if (here->unused && usedThere) found << Issue{Issue::Kind::UnusedHere};
+        if (!here->unused && !usedThere) found << Issue{Issue::Kind::NotOnReference};
+        if (const int order = m_onReference ? compareCells(*here, *m_onReference) : 0)
+            found << Issue{order < 0 ? Issue::Kind::Older : Issue::Kind::Newer,
+                           here->versionLabel(), m_onReference->versionLabel()};
+    }
+
+    const Row &m_row;
+    const std::optional<QString> &m_reference;
+    const RigPlugin *m_onReference;
+    bool m_usedSomewhere = false, m_versionsDiffer = false;
+};
+
+// Rows of one name stay in the order of their keys, whichever the direction.
+QList<Row> sortedByName(const QList<Row> &rows, bool ascending)
+{
+    struct Place {
+        QCollatorSortKey name;
+        const Row *row;
+    };
+    const FinderOrder finder;
+    std::vector<Place> places;
+    places.reserve(rows.size());
+    for (const Row &row : rows)
+        places.push_back({finder.sortKey(row.name), &row});
+    std::stable_sort(places.begin(), places.end(), [&](const Place &a, const Place &b) {
+        int order = a.name.compare(b.name);
+        if (order == 0) order = plainCompare(a.row->name, b.row->name);
+        return order ? (order < 0) == ascending : plainLess(a.row->key, b.row->key);
+    });
+    QList<Row> result;
+    result.reserve(rows.size());
+    for (const Place &place : places)
+        result << *place.row;
+    return result;
+}
+
+// Absent, set aside, in use with something wrong, fine.
+int status(const Row &row, const QString &rig)
+{
+    const RigPlugin *cell = cellOf(row, rig);
+    if (!cell) return 0;
+    if (cell->unused) return 1;
+    return row.issues.value(rig).isEmpty() ? 3 : 2;
+}
+
+int compareOnRig(const Row &a, const Row &b, const QString &rig)
+{
+    const int left = status(a, rig), right = status(b, rig);
+    if (left != right || left == 0) return left - right;
+    return compareCells(*cellOf(a, rig), *cellOf(b, rig));
+}
+
+template <class Keep>
+QList<Row> rowsWhere(const QList<Row> &rows, Keep keep)
+{
+    QList<Row> kept;
+    std::copy_if(rows.begin(), rows.end(), std::back_inserter(kept), keep);
+    return kept;
+}
+
+} // namespace
+
+RigComparison::RigComparison(QList<RigInventory> rigs, const std::optional<QString> &reference)
+    : m_rigs(std::move(rigs))
+{
+    std::unordered_map<QString, qsizetype> places;
+    for (const RigInventory &rig : m_rigs) {
+        if (rig.id == reference) m_reference = reference;
+        for (const RigPlugin &plugin : rig.plugins) {
+            const auto [place, fresh] = places.try_emplace(textKey(plugin.key), m_rows.size());
+            if (fresh)
+                m_rows << Row{plugin.key, plugin.name, plugin.manufacturer, plugin.kind, {}, {}};
+            auto &cells = m_rows[place->second].cells;
+            if (!cells.contains(rig.id)) cells.insert(rig.id, plugin);
+        }
+    }
+    for (Row &row : m_rows) {
+        const Judge judge(row, m_reference);
+        for (const RigInventory &rig : m_rigs)
+            row.issues.insert(rig.id, judge.issues(rig));
+    }
+    m_rows = sortedByName(m_rows, true);
+}
+
+QString Issue::label() const
+{
+    switch (kind) {
+    case Kind::Older:
+        return "older (" + have + ", reference " + reference + ")";
+    case Kind::Newer:
+        return "newer (" + have + ", reference " + reference + ")";
+    case Kind::Missing:
+        return "missing";
+    case Kind::NotOnReference:
+        return "not on the reference";
+    case Kind::VersionsDiffer:
+        return "versions differ";
+    case Kind::UnusedHere:
+        return "in Unused";
+    case Kind::IntelOnly:
+        return "Intel only";
+    case Kind::NotScanned:
+        return "not scanned by Pro Tools";
+    }
+    return {};
+}
+
+bool Row::hasIssues() const
+{
+    return std::any_of(issues.begin(), issues.end(),
+                       [](const auto &list) { return !list.isEmpty(); });
+}
+
+QString RigComparison::SortKey::stored() const
+{
+    switch (column) {
+    case Column::Name:
+        break;
+    case Column::Manufacturer:
+        return "manufacturer";
+    case Column::Type:
+        return "type";
+    case Column::Rig:
+        return "rig:" + rig;
+    }
+    return "name";
+}
+
+RigComparison::SortKey RigComparison::SortKey::fromStored(const QString &text)
+{
+    if (text.startsWith(u"rig:")) return {Column::Rig, text.mid(4)};
+    for (const Column column : {Column::Manufacturer, Column::Type})
+        if (text == SortKey{column}.stored()) return {column};
+    return {};
+}
+
+QList<Row> RigComparison::differences() const
+{
+    return rowsWhere(m_rows, [](const Row &row) { return row.hasIssues(); });
+}
+
+QList<Row> RigComparison::missing(const QString &onRig) const
+{
+    return rowsWhere(m_rows, [&](const Row &row) { return !row.cells.contains(onRig); });
+}
+
+QList<Row> RigComparison::missingAnywhere() const
+{
+    return rowsWhere(m_rows, [&](const Row &row) { return row.cells.size() < m_rigs.size(); });
+}
+
+QList<Row> RigComparison::sorted(QList<Row> rows, const SortKey &by, bool ascending)
+{
+    rows = sortedByName(rows, ascending || by.column != Column::Name);
+    const auto sortBy = [&](auto compare) {
+        tolerantStableSort(rows, [&](const Row &a, const Row &b) {
+            const int order = compare(a, b);
+            return ascending ? order < 0 : order > 0;
+        });
+    };
+    switch (by.column) {
+    case Column::Name:
+        break;
+    case Column::Manufacturer:
+        sortBy([](const Row &a, const Row &b) {
+            return finderCompareTotal(a.manufacturer.value_or(QString()),
+                                      b.manufacturer.value_or(QString()));
+        });
+        std::stable_partition(rows.begin(), rows.end(),
+                              [](const Row &row) { return row.manufacturer.has_value(); });
+        break;
+    case Column::Type:
+        sortBy([](const Row &a, const Row &b) { return int(a.kind) - int(b.kind); });
+        break;
+    case Column::Rig:
+        sortBy([&](const Row &a, const Row &b) { return compareOnRig(a, b, by.rig); });
+        break;
+    }
+    return rows;
+}
+
+QStringList RigComparison::missingProfilePlugins(const QMap<QString, QString> &used,
+                                                 const RigInventory &on)
+{
+    QSet<QString> ids;
+    for (const RigPlugin &plugin : on.plugins)
+        if (!plugin.unused)
+            for (const QString &id : plugin.ids.value_or(QStringList()))
+                ids << textKey(id);
+    QStringList missing;
+    for (auto it = used.begin(); it != used.end(); ++it)
+        if (!ids.contains(textKey(it.key()))) missing << *it;
+    std::stable_sort(missing.begin(), missing.end(), plainLess);
+    return missing;
+}
 
 RigComparison::ProfileRigDifference RigComparison::difference(const RigSnapshot &from,
                                                               const RigInventory &to)
