@@ -1,0 +1,129 @@
+#include "KestovanKit/Plugins/PluginMover.h"
+
+#include "KestovanKit/Base/Readable.h"
+#include "KestovanKit/Base/TextRules.h"
+
+static constexpr qint64 largestLog = 64 << 20;
+
+namespace {
+
+struct LogLine {
+    QString batch;
+    QString file;
+    bool toUnused = false;
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("batch", &LogLine::batch);
+        m("file", &LogLine::file);
+        m("toUnused", &LogLine::toUnused);
+    }
+};
+
+// The log is shared and can be edited: its paths must not lead out of the two folders.
+bool isBundlePath(const QString &file)
+{
+    const QStringList parts = file.split(u'/');
+    return file.endsWith(u".aaxplugin") && !file.contains(QChar(0)) &&
+           std::none_of(parts.begin(), parts.end(), [](const QString &part) {
+               return part.isEmpty() || part == u"." || part == u"..";
+           });
+}
+
+bool passesLink(const FileOps &files, const QString &folder, const QString &file)
+{
+    for (qsizetype slash = file.indexOf(u'/'); slash >= 0; slash = file.indexOf(u'/', slash + 1)) {
+        const auto part = files.info(folder + u'/' + file.left(slash));
+        if (part && part->type == FileInfo::Type::Link) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+// Nothing: it was moved.
+std::optional<QString> PluginMover::refusal(const Move &move, const PluginInventory::Paths &paths)
+{
+    const QString &from = move.toUnused ? paths.plugIns : paths.unused;
+    const QString &to = move.toUnused ? paths.unused : paths.plugIns;
+    const QString source = from + u'/' + move.file, target = to + u'/' + move.file;
+    FileOps &files = m_mac.files;
+
+    if (!isBundlePath(move.file) || passesLink(files, from, move.file) ||
+        passesLink(files, to, move.file))
+        return "not a plug-in bundle";
+    if (!files.exists(source)) return "not in " + lastComponent(from);
+    if (files.exists(target))
+        return lastComponent(to) + " already has a copy - check both folders in Finder";
+    try {
+        files.makePath(parentFolder(target));
+        files.move(source, target);
+    } catch (const FileError &error) {
+        if (error.kind != FileError::Kind::NoPermission) return error.text();
+        return "no permission to change " + lastComponent(from) +
+               " (an administrator account is needed)";
+    }
+    return {};
+}
+
+PluginMover::Result PluginMover::move(const QList<Move> &moves, const PluginInventory::Paths &paths,
+                                      const std::optional<QString> &log, bool proToolsRunning)
+{
+    Result result;
+    const QString batch = jsonDate(m_mac.clock.now()) + ' ' + m_mac.system.uuid().left(8);
+    for (const Move &move : moves) {
+        const auto reason = proToolsRunning ? QString("Pro Tools is open") : refusal(move, paths);
+        if (reason)
+            result.failed << Failed{move.file, *reason};
+        else
+            result.moved << move;
+    }
+    if (!result.moved.isEmpty()) result.logged = log && appendLog(result.moved, batch, *log);
+    return result;
+}
+
+bool PluginMover::appendLog(const QList<Move> &moves, const QString &batch, const QString &log)
+{
+    QByteArray lines;
+    for (const Move &move : moves)
+        lines += encode(LogLine{batch, move.file, move.toUnused}, JsonStyle::Compact) + '\n';
+    try {
+        m_mac.files.makePath(parentFolder(log));
+        // A last line that was cut short must not swallow the first of these.
+        const QByteArray before =
+            m_mac.files.exists(log) ? m_mac.files.read(log, largestLog) : QByteArray();
+        if (!before.isEmpty() && !before.endsWith('\n')) lines.prepend('\n');
+        m_mac.files.append(log, lines);
+        return true;
+    } catch (const FileError &) {
+        return false;
+    }
+}
+
+std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log) const
+{
+    QList<LogLine> lines;
+    const auto bytes = Readable::file(m_mac.files, log, largestLog);
+    for (const QByteArray &line : bytes.value_or(QByteArray()).split('\n')) {
+        try {
+            lines << decode<LogLine>(line);
+        } catch (const JsonError &) {
+            // Cut short or edited by hand: the others still count.
+        }
+    }
+    if (lines.isEmpty()) return {};
+    Batch last{lines.last().batch, {}};
+    for (const LogLine &line : lines)
+        if (line.batch == last.date) last.moves << Move{line.file, line.toUnused};
+    return last;
+}
+
+std::optional<QList<PluginMover::Move>> PluginMover::undoMoves(const QString &log) const
+{
+    auto last = lastBatch(log);
+    if (!last) return {};
+    for (Move &move : last->moves)
+        move.toUnused = !move.toUnused;
+    return last->moves;
+}

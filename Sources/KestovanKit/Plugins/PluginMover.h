@@ -1,0 +1,62 @@
+#pragma once
+
+#include "KestovanKit/Plugins/PluginInventory.h"
+
+// Moves plug-in bundles between "Plug-Ins" and "Plug-Ins (Unused)". Nothing is ever deleted or
+// overwritten, and what was moved stands in a log that the next undo reads.
+class PluginMover {
+public:
+    struct Move {
+        QString file; // as in RigPlugin
+        bool toUnused = false;
+        bool operator==(const Move &) const = default;
+    };
+    struct Failed {
+        QString file;
+        QString reason;
+        bool operator==(const Failed &) const = default;
+    };
+    struct Result {
+        QList<Move> moved;
+        QList<Failed> failed;
+        bool logged =
+            true; // false: undo doesn't know of what was moved, and would undo older moves
+    };
+    struct Batch {
+        QString date; // its id: the time and a random part
+        QList<Move> moves;
+    };
+
+    // What would make this rig match a reference rig.
+    struct MatchPlan {
+        struct Install {
+            RigPlugin plugin;            // the reference's
+            std::optional<QString> have; // this rig's older version
+            bool operator==(const Install &) const = default;
+        };
+        QList<RigPlugin> toUnused, notOnReference, toActive;
+        QList<Install> toInstall; // for the user to do
+        bool isEmpty() const
+        {
+            return toUnused.isEmpty() && notOnReference.isEmpty() && toActive.isEmpty() &&
+                   toInstall.isEmpty();
+        }
+    };
+    static MatchPlan matchPlan(const RigInventory &thisRig, const RigInventory &reference);
+
+    explicit PluginMover(Mac &mac) : m_mac(mac) {}
+
+    // Each move by itself: one that is refused stays where it was and gives its reason.
+    Result move(const QList<Move> &moves, const PluginInventory::Paths &paths,
+                const std::optional<QString> &log, bool proToolsRunning);
+    // Nothing when the log holds no move.
+    std::optional<Batch> lastBatch(const QString &log) const;
+    // The moves that take the last batch back.
+    std::optional<QList<Move>> undoMoves(const QString &log) const;
+
+private:
+    std::optional<QString> refusal(const Move &move, const PluginInventory::Paths &paths);
+    bool appendLog(const QList<Move> &moves, const QString &batch, const QString &log);
+
+    Mac &m_mac;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "KestovanKit/Plugins/RigInventory.h"
+#include "Mac/Mac.h"
+
+// The folder in which all studio Macs keep their plug-in inventories. It is shared through a sync
+// service or a server: a file may be half there, there twice, or from a newer version.
+class RigsPackage {
+public:
+    struct Settings {
+        std::optional<QString> referenceRig; // its id
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("referenceRig", &Settings::referenceRig);
+        }
+        bool operator==(const Settings &) const = default;
+    };
+    // A rig file that wasn't used.
+    struct Problem {
+        QString file;
+        QString reason;
+        bool operator==(const Problem &) const = default;
+    };
+    struct Contents {
+        QList<RigInventory> rigs; // by name
+        QList<Problem> problems;  // by file
+    };
+
+    // Inside the rig folder that the user chose. Makes nothing on disk.
+    static RigsPackage in(Mac &mac, const QString &folder);
+    RigsPackage(Mac &mac, QString path) : m_mac(mac), m_path(std::move(path)) {}
+
+    QString path() const { return m_path; }
+    QString rigsFolder() const { return m_path + "/rigs"; }
+    QString rigPath(const QString &id) const { return rigsFolder() + u'/' + id + ".json"; }
+    QString movesPath(const QString &id) const { return m_path + "/moves/" + id + ".log"; }
+
+    // Never throws.
+    Contents rigs() const;
+    Settings settings() const;
+
+    // Whether the file was written: without `force` one that says the same stays untouched, so
+    // that the other Macs have nothing to read again. Throws Failure.
+    bool write(const RigInventory &rig, bool force = false);
+    void setSettings(const Settings &settings);
+    // Its log of moves stays.
+    void remove(const QString &rig);
+
+private:
+    bool says(const RigInventory &rig) const;
+
+    Mac &m_mac;
+    QString m_path;
+};
