@@ -1,5 +1,7 @@
 #include "KestovanKit/Plugins/RigsPackage.h"
 #include "Fixtures/TestStudio.h"
+#include "KestovanKit/Base/AppName.h"
+#include "Mac/Studio/Samples/RigSamples.h"
 
 using Call = StudioFiles::Call;
 
@@ -92,6 +94,16 @@ private Q_SLOTS:
         package.remove("a");
         QVERIFY(package.rigs().rigs.isEmpty());
         QVERIFY(!failureOf([&] { package.remove("a"); }).isEmpty());
+    }
+
+    void readsTheStudiosRigs()
+    {
+        TestStudio studio;
+        installRigs(studio);
+        const auto found =
+            RigsPackage::in(studio.mac, AppName(studio.mac).documentsFolder()).rigs();
+        QCOMPARE(found.rigs.size(), 2);
+        QVERIFY(found.problems.isEmpty());
     }
 
     void remembersTheReference()

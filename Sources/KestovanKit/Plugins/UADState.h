@@ -21,6 +21,16 @@ constexpr std::array<const char *, 8> jsonNames(UADLicence)
     return {"authorized",  "nativeActivated", "ownedDownload",  "keep",
             "otherStatus", "notAuthorized",   "noLicenceFound", "unknown"};
 }
+QString label(UADLicence licence);
+constexpr bool licensed(UADLicence licence)
+{
+    return licence <= UADLicence::Keep;
+}
+// Whether the plug-in is offered for moving to "Plug-Ins (Unused)".
+constexpr bool movable(UADLicence licence)
+{
+    return licence == UADLicence::NotAuthorized || licence == UADLicence::NoLicenceFound;
+}
 
 struct UADBundle {
     UADLicence licence = UADLicence::Unknown;
@@ -45,6 +55,10 @@ struct UADState {
     std::optional<QMap<QString, QString>> ownedDownloads;
     std::optional<QStringList> keep;
     QMap<QString, UADBundle> bundles; // by the plug-in's `file`
+
+    bool hasProfile() const { return !products.isEmpty(); }
+    // The plug-ins in use that may be moved away, in the rig's order.
+    QList<RigPlugin> unlicensed(const RigInventory &in) const;
 
     template <class Members>
     static void members(Members &m)
