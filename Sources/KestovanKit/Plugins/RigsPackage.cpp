@@ -41,7 +41,7 @@ RigsPackage::Contents RigsPackage::rigs() const
 }
 
 // A file that `rigs` would refuse doesn't say the same, whatever plug-ins it lists.
-bool RigsPackage::says(const RigInventory &rig) const
+bool RigsPackage::holds(const RigInventory &rig) const
 {
     try {
         const auto stored = decode<RigInventory>(m_mac.files.read(rigPath(rig.id), largestFile));
@@ -53,7 +53,7 @@ bool RigsPackage::says(const RigInventory &rig) const
 
 bool RigsPackage::write(const RigInventory &rig, bool force)
 {
-    if (!force && says(rig)) return false;
+    if (!force && holds(rig)) return false;
     m_mac.files.makePath(rigsFolder());
     SafeWriter(m_mac).swapIn(rigPath(rig.id), encode(rig));
     return true;

@@ -49,7 +49,7 @@ public:
     void remove(const QString &rig);
 
 private:
-    bool says(const RigInventory &rig) const;
+    bool holds(const RigInventory &rig) const;
 
     Mac &m_mac;
     QString m_path;
