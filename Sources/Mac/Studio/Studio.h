@@ -10,6 +10,7 @@
 #include "Mac/Studio/StudioInput.h"
 #include "Mac/Studio/StudioMachine.h"
 #include "Mac/Studio/StudioPeople.h"
+#include "Mac/Studio/StudioProTools.h"
 #include "Mac/Studio/StudioWorkspace.h"
 
 // A studio Mac in a folder. The folder holds its disk from "/" on; nothing outside is touched.
@@ -34,6 +35,7 @@ public:
     StudioNotifications notifications;
     StudioDialogs dialogs;
     StudioLoginItem loginItem;
+    StudioProTools proTools{*this}; // installed on request
     StudioBackground background; // ends first: its work reads the others
 
     Mac mac{application, places,  system,  clock,   background,    files,   defaults,
