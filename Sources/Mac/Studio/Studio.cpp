@@ -13,9 +13,9 @@ static QString madeRoot(const QString &root, const QString &home)
 {
     for (const QString &folder :
          {home + "/Documents", home + "/Desktop", home + "/Downloads",
-          home + "/Library/Application Support", home + "/Library/Preferences", QString("/Applications"),
-          QString("/Library/Application Support"), QString("/Users/Shared"), QString("/Volumes"),
-          QString("/private/tmp")})
+          home + "/Library/Application Support", home + "/Library/Preferences",
+          QString("/Applications"), QString("/Library/Application Support"),
+          QString("/Users/Shared"), QString("/Volumes"), QString("/private/tmp")})
         QDir().mkpath(root + folder);
     return QDir(root).absolutePath();
 }
@@ -24,6 +24,17 @@ Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
     : clock(time), files(madeRoot(root, home), home, clock), places(home), application(files),
       defaults(files, places.preferences()), workspace(files)
 {
+    processes.tools.insert("/usr/bin/killall", [this](const QStringList &arguments) {
+        if (arguments != QStringList{"Dock"}) return 1; // no such process
+        dock.read();
+        return 0;
+    });
+    processes.tools.insert("/System/Library/PrivateFrameworks/SystemAdministration.framework"
+                           "/Resources/activateSettings",
+                           [this](const QStringList &) {
+                               inputSettings.read();
+                               return 0;
+                           });
 }
 
 void Studio::runUntil(const std::function<bool()> &done)

@@ -6,11 +6,13 @@
 #include "Mac/Studio/StudioBackground.h"
 #include "Mac/Studio/StudioClock.h"
 #include "Mac/Studio/StudioDefaults.h"
+#include "Mac/Studio/StudioEuControl.h"
 #include "Mac/Studio/StudioFiles.h"
 #include "Mac/Studio/StudioInput.h"
 #include "Mac/Studio/StudioMachine.h"
 #include "Mac/Studio/StudioPeople.h"
 #include "Mac/Studio/StudioProTools.h"
+#include "Mac/Studio/StudioSettingsReader.h"
 #include "Mac/Studio/StudioWorkspace.h"
 
 // A studio Mac in a folder. The folder holds its disk from "/" on; nothing outside is touched.
@@ -35,12 +37,14 @@ public:
     StudioNotifications notifications;
     StudioDialogs dialogs;
     StudioLoginItem loginItem;
-    StudioProTools proTools{*this}; // installed on request
+    StudioSettingsReader dock{files, defaults}, inputSettings{files, defaults};
+    StudioProTools proTools{*this}; // installed on request, as is the next
+    StudioEuControl euControl{*this};
     StudioBackground background; // ends first: its work reads the others
 
-    Mac mac{application, places,  system,  clock,   background,    files,   defaults,
-            workspace,   processes, accessibility, events, scripts, screens, devices,
-            notifications, dialogs, loginItem};
+    Mac mac{application, places,    system,        clock,         background, files,
+            defaults,    workspace, processes,     accessibility, events,     scripts,
+            screens,     devices,   notifications, dialogs,       loginItem};
 
     // Lets things happen until `done`, a clock moved by hand going on to whatever comes next.
     // Throws Failure when nothing is left that could happen.

@@ -9,8 +9,20 @@ StudioDefaults::StudioDefaults(FileOps &files, QString preferences)
 
 QString StudioDefaults::path(const QString &domain, Host host) const
 {
-    const QString name = domain == own ? ownDomain : domain == global ? ".GlobalPreferences" : domain;
+    const QString name = domain == own      ? ownDomain
+                         : domain == global ? ".GlobalPreferences"
+                                            : domain;
     return m_folder + (host == Host::This ? "/ByHost/" : "/") + name + ".plist";
+}
+
+QStringList StudioDefaults::stored() const
+{
+    QStringList paths;
+    for (const QString &folder : {m_folder, m_folder + "/ByHost"})
+        if (m_files.exists(folder))
+            for (const QString &name : m_files.list(folder, FileOps::Hidden::Show))
+                if (name.endsWith(".plist")) paths << folder + u'/' + name;
+    return paths;
 }
 
 StudioDefaults::Entries &StudioDefaults::entries(const QString &domain, Host host) const
@@ -28,7 +40,8 @@ StudioDefaults::Entries &StudioDefaults::entries(const QString &domain, Host hos
     return *m_domains.insert(at, read);
 }
 
-std::optional<Value> StudioDefaults::value(const QString &key, const QString &domain, Host host) const
+std::optional<Value> StudioDefaults::value(const QString &key, const QString &domain,
+                                           Host host) const
 {
     const Entries &held = entries(domain, host);
     const auto found = held.constFind(key);

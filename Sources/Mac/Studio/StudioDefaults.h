@@ -14,11 +14,14 @@ public:
              Host host = Host::Any) override;
     bool synchronize(const QString &domain = own, Host host = Host::Any) override;
 
+    // The files that hold the domains.
+    QString path(const QString &domain, Host host) const;
+    QStringList stored() const;
+
     QString ownDomain = "com.kestovan.Kestovan";
 
 private:
     using Entries = Value::Dictionary;
-    QString path(const QString &domain, Host host) const;
     Entries &entries(const QString &domain, Host host) const;
 
     FileOps &m_files;

@@ -37,8 +37,7 @@ public:
         bool operator==(const Run &) const = default;
     };
     std::optional<int> run(const QString &path, const QStringList &arguments,
-                           std::chrono::milliseconds limit) override;
-    using Processes::run;
+                           std::chrono::milliseconds limit = {}) override;
 
     QList<Run> runs;
     // What each tool does here; one that isn't there can't be run.

@@ -28,16 +28,9 @@ void StudioProTools::readFiles()
     setMemory(m_studio.files.exists(path) ? m_studio.files.read(path) : QByteArray());
 }
 
-// In place, as a program that knows nothing of others: who reads meanwhile sees half a file.
 QCoro::Task<> StudioProTools::writePreferences()
 {
-    const QByteArray bytes = memoryBytes();
-    QFile file(m_studio.files.real(preferencesFile(m_studio)));
-    if (!file.open(QIODevice::WriteOnly)) co_return;
-    file.write(bytes.first(bytes.size() / 2));
-    file.flush();
-    co_await m_studio.clock.sleep(m_scope, 700ms);
-    file.write(bytes.sliced(bytes.size() / 2));
+    return writeInSteps(preferencesFile(m_studio), memoryBytes(), 700ms);
 }
 
 QByteArray StudioProTools::memoryBytes() const

@@ -1,8 +1,10 @@
 #include "Mac/Studio/StudioProgram.h"
 
+#include "KestovanKit/Base/TextRules.h"
 #include "Mac/Plist.h"
 #include "Mac/Studio/Studio.h"
 
+#include <QFile>
 #include <QThread>
 
 using namespace std::chrono_literals;
@@ -117,6 +119,17 @@ QCoro::Task<QString> StudioProgram::ask(Alert alert)
         });
     });
     co_return pressed;
+}
+
+QCoro::Task<> StudioProgram::writeInSteps(QString path, QByteArray bytes, Clock::Duration pause)
+{
+    m_studio.files.makePath(parentFolder(path));
+    QFile file(m_studio.files.real(path));
+    if (!file.open(QIODevice::WriteOnly)) co_return;
+    file.write(bytes.first(bytes.size() / 2));
+    file.flush();
+    co_await m_studio.clock.sleep(m_scope, pause);
+    file.write(bytes.sliced(bytes.size() / 2));
 }
 
 void StudioProgram::answer(const QString &button)

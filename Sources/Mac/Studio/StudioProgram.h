@@ -61,7 +61,9 @@ protected:
     virtual void ended() {}
 
     QCoro::Task<QString> ask(Alert alert); // the button pressed
-    void tellChanged();                    // from any thread
+    // In place, as a program that knows of no others: who reads meanwhile sees half a file.
+    QCoro::Task<> writeInSteps(QString path, QByteArray bytes, Clock::Duration pause);
+    void tellChanged(); // from any thread
 
     Studio &m_studio;
     Scope m_scope; // each heir ends it first of all in its destructor
