@@ -28,7 +28,8 @@ public:
     static constexpr int noSuchAttribute = -25205;
     static constexpr int invalidElement = -25202;
 
-    using Held = std::variant<std::monostate, QString, double, Element, QList<Element>, QPointF, QSizeF>;
+    using Held =
+        std::variant<std::monostate, QString, double, Element, QList<Element>, QPointF, QSizeF>;
     struct Answer {
         int code = 0;
         Held value; // a flag is the number 0 or 1

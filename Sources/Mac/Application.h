@@ -16,7 +16,8 @@ public:
 
     virtual void activate() = 0;
     virtual void terminate() = 0;
-    virtual void requestAttention() = 0;
+    // In the Dock, until the program comes forward or the subscription ends.
+    [[nodiscard]] virtual Subscription requestAttention() = 0;
     virtual void copyText(const QString &text) = 0;
 
     // URLs and files that the system hands to the program, those from before the first

@@ -15,7 +15,7 @@ public:
     // UTC. Any thread.
     virtual QDateTime now() const = 0;
     virtual QTimeZone zone() const = 0;
-    // Never set back, counts from an unknown start. Any thread.
+    // Never set back, counts on while the Mac sleeps. Any thread.
     virtual Duration steady() const = 0;
     // Main thread, once, never before this call has returned.
     [[nodiscard]] virtual Subscription after(Duration wait, std::function<void()> then) = 0;

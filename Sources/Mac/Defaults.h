@@ -6,7 +6,7 @@
 class Defaults {
 public:
     enum class Host { Any, This };
-    inline static const QString own;                                         // this program's
+    inline static const QString own; // this program's
     inline static const QString global = QStringLiteral("NSGlobalDomain");
 
     virtual ~Defaults() = default;

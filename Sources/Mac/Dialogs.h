@@ -7,8 +7,8 @@
 struct Question {
     QString title;
     QString message;
-    QStringList buttons;               // the first is the default
-    int cancel = -1;                   // what Escape and closing mean; -1: the last button
+    QStringList buttons; // the first is the default
+    int cancel = -1;     // what Escape and closing mean; -1: the last button
     QStringList checkBoxes = {};
     std::optional<QString> field = {}; // a line of text to edit
 };

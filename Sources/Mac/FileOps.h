@@ -67,7 +67,7 @@ public:
     // `with` takes the place of `path` in one step, and keeps its permissions and attributes.
     // A link at `path` stays; what it points at is replaced.
     virtual void replaceItem(const QString &path, const QString &with) = 0;
-    // Files and whole folders; refuses an existing target.
+    // Files and whole folders, with their dates and permissions; refuses an existing target.
     virtual void copy(const QString &from, const QString &to) = 0;
     // A rename and nothing else: never overwrites, never copies (OtherVolume).
     virtual void move(const QString &from, const QString &to) = 0;
@@ -76,9 +76,10 @@ public:
     // Into this Mac's Trash; the place it now has there.
     virtual QString trash(const QString &path) = 0;
 
-    // `changed` on the main thread, once the folders have been quiet for that long. A folder
-    // that can't be watched is passed over.
-    [[nodiscard]] virtual Subscription watch(const QStringList &folders,
+    // `changed` on the main thread, once all has been quiet for that long: folders when entries
+    // come, go or are renamed, files when they are written, replaced or removed. What can't be
+    // watched is passed over.
+    [[nodiscard]] virtual Subscription watch(const QStringList &paths,
                                              std::chrono::milliseconds quiet,
                                              std::function<void()> changed) = 0;
 };

@@ -14,6 +14,12 @@ public:
     // Pro Tools' scripting server listens here on the loopback address.
     virtual quint16 scriptingPort() const { return 31416; }
 
+    // The drive that a path lies on: "TRAVEL" for "/Volumes/TRAVEL/Anna"; empty: the startup disk.
+    static QString volume(const QString &path)
+    {
+        return path.startsWith("/Volumes/") ? path.section(u'/', 2, 2) : QString();
+    }
+
     QString documents() const { return home() + "/Documents"; }
     QString desktop() const { return home() + "/Desktop"; }
     QString downloads() const { return home() + "/Downloads"; }

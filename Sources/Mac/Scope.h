@@ -54,7 +54,8 @@ public:
 
     void cancel()
     {
-        while (!m_waits.empty()) m_waits.front()->end(true);
+        while (!m_waits.empty())
+            m_waits.front()->end(true);
     }
     Wait wait(Start start) { return {*this, std::move(start)}; }
 

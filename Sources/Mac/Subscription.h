@@ -20,7 +20,7 @@ public:
 
 private:
     std::unique_ptr<std::function<void()>, void (*)(std::function<void()> *)> m_end{nullptr,
-                                                                                 nullptr};
+                                                                                    nullptr};
 };
 
 // Handlers of one event, called in the order in which they came. Main thread only.

@@ -16,7 +16,9 @@ struct Value {
     std::variant<bool, qint64, double, QString, QByteArray, QDateTime, List, Dictionary> held;
 
     template <class T>
-    Value(T value) requires(!std::is_same_v<T, const char *>) : held(std::move(value))
+    Value(T value)
+        requires(!std::is_same_v<T, const char *>)
+        : held(std::move(value))
     {
     }
     Value(int value) : held(qint64(value)) {}

@@ -35,6 +35,8 @@ public:
     virtual std::optional<QString> application(const QString &bundleId) const = 0;
     // Starts it, or brings it forward, with a document when one is given. False when it can't.
     virtual bool open(const QString &application, const QString &document = {}) = 0;
+    // Starts it without bringing it forward.
+    virtual bool openBehind(const QString &application) = 0;
     // A web page, a settings pane or another program's URL. False when nobody takes it.
     virtual bool openUrl(const QString &url) = 0;
     virtual void reveal(const QStringList &paths) = 0;

@@ -20,9 +20,16 @@ void StudioApplication::terminate()
     if (onTerminate) onTerminate();
 }
 
+Subscription StudioApplication::requestAttention()
+{
+    ++attention;
+    return Subscription([this] { --attention; });
+}
+
 Subscription StudioApplication::onUrl(std::function<void(QString)> handler)
 {
-    for (const QString &url : std::exchange(m_earlyUrls, {})) handler(url);
+    for (const QString &url : std::exchange(m_earlyUrls, {}))
+        handler(url);
     ++m_urlHandlers;
     auto held = std::make_shared<Subscription>(m_urls.subscribe(std::move(handler)));
     return Subscription([this, held] {
@@ -33,7 +40,8 @@ Subscription StudioApplication::onUrl(std::function<void(QString)> handler)
 
 Subscription StudioApplication::onOpenFiles(std::function<void(QStringList)> handler)
 {
-    for (const QStringList &files : std::exchange(m_earlyFiles, {})) handler(files);
+    for (const QStringList &files : std::exchange(m_earlyFiles, {}))
+        handler(files);
     ++m_fileHandlers;
     auto held = std::make_shared<Subscription>(m_opened.subscribe(std::move(handler)));
     return Subscription([this, held] {

@@ -11,7 +11,7 @@ public:
     std::optional<Value> info(const QString &key) const override;
     void activate() override { becameActive.notify(); }
     void terminate() override;
-    void requestAttention() override { ++attention; }
+    [[nodiscard]] Subscription requestAttention() override;
     void copyText(const QString &text) override { pasteboard = text; }
     [[nodiscard]] Subscription onUrl(std::function<void(QString)> handler) override;
     [[nodiscard]] Subscription onOpenFiles(std::function<void(QStringList)> handler) override;
@@ -22,7 +22,7 @@ public:
 
     QString path = "/Applications/Kestovan.app";
     QString pasteboard;
-    int attention = 0;
+    int attention = 0; // requests that still stand
     bool ended = false;
     std::function<void()> onTerminate; // the real program ends itself here
 

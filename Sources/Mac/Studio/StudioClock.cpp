@@ -1,13 +1,15 @@
 #include "Mac/Studio/StudioClock.h"
 
 #include <QTimer>
+#include <ctime>
 
 using std::chrono::milliseconds;
 
 static milliseconds machineTime()
 {
-    return std::chrono::duration_cast<milliseconds>(
-        std::chrono::steady_clock::now().time_since_epoch());
+    timespec now;
+    ::clock_gettime(CLOCK_BOOTTIME, &now);
+    return milliseconds(now.tv_sec * 1000LL + now.tv_nsec / 1000000);
 }
 
 StudioClock::StudioClock(Time time) : m_time(time), m_zone(QTimeZone::systemTimeZone())
@@ -98,7 +100,8 @@ bool StudioClock::step()
 void StudioClock::advance(Duration by)
 {
     const Duration end = steady() + by;
-    while (!m_waits->byTime.empty() && m_waits->byTime.begin()->first <= end) step();
+    while (!m_waits->byTime.empty() && m_waits->byTime.begin()->first <= end)
+        step();
     const QMutexLocker locked(&m_lock);
     m_steady = std::max(m_steady, end);
 }

@@ -1,5 +1,7 @@
 #include "Mac/Studio/StudioFiles.h"
 
+#include "Mac/Places.h"
+
 #include <QDir>
 #include <QFileSystemWatcher>
 #include <QUuid>
@@ -20,14 +22,22 @@ FileError failure(Kind kind, const QString &path)
 {
     const QString name = "“" + path.mid(path.lastIndexOf(u'/') + 1) + "”";
     switch (kind) {
-    case Kind::NotFound: return {kind, "The file " + name + " doesn't exist."};
-    case Kind::NoPermission: return {kind, "You don't have permission to use " + name + "."};
-    case Kind::Exists: return {kind, "An item named " + name + " already exists there."};
-    case Kind::NotRegular: return {kind, "The item " + name + " isn't of the right kind."};
-    case Kind::TooLarge: return {kind, "The file " + name + " is too large."};
-    case Kind::OtherVolume: return {kind, "The item " + name + " can't be moved to another disk."};
-    case Kind::NoSpace: return {kind, "There isn't enough space on the disk for " + name + "."};
-    case Kind::Other: break;
+    case Kind::NotFound:
+        return {kind, "The file " + name + " doesn't exist."};
+    case Kind::NoPermission:
+        return {kind, "You don't have permission to use " + name + "."};
+    case Kind::Exists:
+        return {kind, "An item named " + name + " already exists there."};
+    case Kind::NotRegular:
+        return {kind, "The item " + name + " isn't of the right kind."};
+    case Kind::TooLarge:
+        return {kind, "The file " + name + " is too large."};
+    case Kind::OtherVolume:
+        return {kind, "The item " + name + " can't be moved to another disk."};
+    case Kind::NoSpace:
+        return {kind, "There isn't enough space on the disk for " + name + "."};
+    case Kind::Other:
+        break;
     }
     return {kind, "The item " + name + " couldn't be used."};
 }
@@ -36,20 +46,26 @@ FileError failure(Kind kind, const QString &path)
 {
     switch (error) {
     case ENOENT:
-    case ENOTDIR: throw failure(Kind::NotFound, path);
+    case ENOTDIR:
+        throw failure(Kind::NotFound, path);
     case EACCES:
     case EPERM:
-    case EROFS: throw failure(Kind::NoPermission, path);
+    case EROFS:
+        throw failure(Kind::NoPermission, path);
     case EEXIST:
-    case ENOTEMPTY: throw failure(Kind::Exists, path);
-    case EISDIR: throw failure(Kind::NotRegular, path);
-    case EXDEV: throw failure(Kind::OtherVolume, path);
+    case ENOTEMPTY:
+        throw failure(Kind::Exists, path);
+    case EISDIR:
+        throw failure(Kind::NotRegular, path);
+    case EXDEV:
+        throw failure(Kind::OtherVolume, path);
     case ENOSPC:
-    case EDQUOT: throw failure(Kind::NoSpace, path);
+    case EDQUOT:
+        throw failure(Kind::NoSpace, path);
     default:
-        throw FileError(Kind::Other, "The item “" + path.mid(path.lastIndexOf(u'/') + 1)
-                                         + "” couldn't be used (" + QString::fromLocal8Bit(strerror(error))
-                                         + ").");
+        throw FileError(Kind::Other, "The item “" + path.mid(path.lastIndexOf(u'/') + 1) +
+                                         "” couldn't be used (" +
+                                         QString::fromLocal8Bit(strerror(error)) + ").");
     }
 }
 
@@ -114,8 +130,7 @@ std::optional<FileInfo> infoOf(const QString &real, int flags)
 
 QString volumeOf(const QString &path)
 {
-    const QStringList parts = QDir::cleanPath(path).split(u'/');
-    return parts.value(1) == u"Volumes" ? parts.value(2) : QString();
+    return Places::volume(QDir::cleanPath(path));
 }
 
 QString folderOf(const QString &path)
@@ -140,10 +155,25 @@ void takeOver(const QString &from, const QString &to)
     names.resize(std::max<ssize_t>(::listxattr(source.constData(), names.data(), names.size()), 0));
     for (const QByteArray &name : names.split('\0')) {
         if (name.isEmpty()) continue;
-        QByteArray value(std::max<ssize_t>(::getxattr(source.constData(), name.constData(), nullptr, 0), 0), 0);
-        if (::getxattr(source.constData(), name.constData(), value.data(), value.size()) == value.size())
+        QByteArray value(
+            std::max<ssize_t>(::getxattr(source.constData(), name.constData(), nullptr, 0), 0), 0);
+        if (::getxattr(source.constData(), name.constData(), value.data(), value.size()) ==
+            value.size())
             ::setxattr(target.constData(), name.constData(), value.constData(), value.size(), 0);
     }
+}
+
+// A copy's dates and attributes, those of everything in a folder too.
+void takeOverAll(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    const auto one = [](const std::filesystem::path &source, const std::filesystem::path &target) {
+        takeOver(QString::fromStdString(source.string()), QString::fromStdString(target.string()));
+        std::filesystem::last_write_time(target, std::filesystem::last_write_time(source));
+    };
+    if (std::filesystem::is_directory(from))
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(from))
+            if (!entry.is_symlink()) one(entry.path(), to / entry.path().lexically_relative(from));
+    one(from, to);
 }
 
 void syncFolder(const QString &real)
@@ -166,7 +196,8 @@ QString StudioFiles::real(const QString &path) const
     // The name ends at a zero byte for the disk, but not for who checked it.
     if (path.contains(QChar(0))) throw failure(Kind::NotFound, path);
     QString clean = QDir::cleanPath(u'/' + path);
-    while (clean == u"/.." || clean.startsWith(u"/../")) clean.remove(0, 3); // nothing lies above "/"
+    while (clean == u"/.." || clean.startsWith(u"/../"))
+        clean.remove(0, 3); // nothing lies above "/"
     return m_root + clean;
 }
 
@@ -235,7 +266,8 @@ QString StudioFiles::resolved(const QString &path) const
     const auto found = std::filesystem::canonical(native(real(path)), error);
     if (error) failWith(error.value(), path);
     const QString target = QString::fromStdString(found.string());
-    const QString root = QString::fromStdString(std::filesystem::canonical(native(m_root)).string());
+    const QString root =
+        QString::fromStdString(std::filesystem::canonical(native(m_root)).string());
     return target.startsWith(root + u'/') ? target.mid(root.size()) : target;
 }
 
@@ -244,8 +276,8 @@ QStringList StudioFiles::list(const QString &folder, Hidden hidden) const
     check(Call::List, folder);
     QStringList names;
     std::error_code error;
-    for (std::filesystem::directory_iterator it(native(real(folder)), error), end; !error && it != end;
-         it.increment(error)) {
+    for (std::filesystem::directory_iterator it(native(real(folder)), error), end;
+         !error && it != end; it.increment(error)) {
         const QString name = QString::fromStdString(it->path().filename().string());
         if (hidden == Hidden::Show || !name.startsWith(u'.')) names << name;
     }
@@ -330,16 +362,18 @@ void StudioFiles::copy(const QString &from, const QString &to)
     std::error_code error;
     const bool folder = info(from)->isFolder();
     std::filesystem::copy(native(real(from)), native(real(part)),
-                          folder ? Options::recursive | Options::copy_symlinks : Options::none, error);
-    if (!error && !folder) {
-        const Descriptor written(real(part), O_RDONLY, to);
-        ::fsync(written.fd);
-    }
+                          folder ? Options::recursive | Options::copy_symlinks : Options::none,
+                          error);
     try {
         if (error) failWith(error.value(), to);
+        takeOverAll(native(real(from)), native(real(part)));
+        if (!folder) ::fsync(Descriptor(real(part), O_RDONLY, to).fd);
         if (::renameat2(AT_FDCWD, real(part).toUtf8().constData(), AT_FDCWD,
                         real(to).toUtf8().constData(), RENAME_NOREPLACE) != 0)
             failWith(errno, to);
+    } catch (const std::filesystem::filesystem_error &problem) {
+        std::filesystem::remove_all(native(real(part)), error);
+        failWith(problem.code().value(), from);
     } catch (...) {
         std::filesystem::remove_all(native(real(part)), error);
         throw;
@@ -373,7 +407,8 @@ QString StudioFiles::trash(const QString &path)
     std::filesystem::create_directories(native(real(bin)));
     const QString name = path.mid(path.lastIndexOf(u'/') + 1);
     for (int count = 1;; ++count) {
-        const QString target = bin + u'/' + name + (count == 1 ? QString() : ' ' + QString::number(count));
+        const QString target =
+            bin + u'/' + name + (count == 1 ? QString() : ' ' + QString::number(count));
         if (::renameat2(AT_FDCWD, real(path).toUtf8().constData(), AT_FDCWD,
                         real(target).toUtf8().constData(), RENAME_NOREPLACE) == 0)
             return target;
@@ -381,7 +416,7 @@ QString StudioFiles::trash(const QString &path)
     }
 }
 
-Subscription StudioFiles::watch(const QStringList &folders, std::chrono::milliseconds quiet,
+Subscription StudioFiles::watch(const QStringList &paths, std::chrono::milliseconds quiet,
                                 std::function<void()> changed)
 {
     struct Watch {
@@ -389,12 +424,12 @@ Subscription StudioFiles::watch(const QStringList &folders, std::chrono::millise
         Subscription timer;
     };
     const auto watch = std::make_shared<Watch>();
-    for (const QString &folder : folders)
-        if (const auto found = target(folder); found && found->isFolder())
-            watch->watcher.addPath(real(folder));
+    for (const QString &path : paths)
+        if (exists(path)) watch->watcher.addPath(real(path));
     const auto noticed = [this, weak = std::weak_ptr(watch), quiet, changed = std::move(changed)] {
         if (const auto alive = weak.lock()) alive->timer = m_clock.after(quiet, changed);
     };
     QObject::connect(&watch->watcher, &QFileSystemWatcher::directoryChanged, noticed);
+    QObject::connect(&watch->watcher, &QFileSystemWatcher::fileChanged, noticed);
     return Subscription([watch] {});
 }

@@ -37,7 +37,7 @@ public:
     void move(const QString &from, const QString &to) override;
     void remove(const QString &path) override;
     QString trash(const QString &path) override;
-    [[nodiscard]] Subscription watch(const QStringList &folders, std::chrono::milliseconds quiet,
+    [[nodiscard]] Subscription watch(const QStringList &paths, std::chrono::milliseconds quiet,
                                      std::function<void()> changed) override;
 
 private:

@@ -2,12 +2,14 @@
 
 void StudioDevices::pushAcceleration(const QStringList &keys, qint64 fixed16_16)
 {
-    for (const QString &key : keys) acceleration.insert(key, fixed16_16);
+    for (const QString &key : keys)
+        acceleration.insert(key, fixed16_16);
 }
 
 void StudioDevices::pushLegacyAcceleration(const QStringList &keys, double value)
 {
-    for (const QString &key : keys) legacyAcceleration.insert(key, value);
+    for (const QString &key : keys)
+        legacyAcceleration.insert(key, value);
 }
 
 bool StudioDevices::setNaturalScrolling(bool on)

@@ -10,7 +10,8 @@ QList<RunningApp> StudioWorkspace::running() const
 {
     const QMutexLocker locked(&m_lock);
     QList<RunningApp> apps;
-    for (const Running &running : m_running) apps << running.app;
+    for (const Running &running : m_running)
+        apps << running.app;
     return apps;
 }
 
@@ -70,6 +71,15 @@ bool StudioWorkspace::open(const QString &application, const QString &document)
     return true;
 }
 
+bool StudioWorkspace::openBehind(const QString &application)
+{
+    const auto id = bundleId(m_files, application);
+    if (!id || !m_starts.contains(*id)) return false;
+    if (!running(*id).isEmpty()) return true;
+    m_behind << *id;
+    return open(application);
+}
+
 bool StudioWorkspace::openUrl(const QString &url)
 {
     const QString scheme = url.section(u':', 0, 0).toLower();
@@ -86,7 +96,8 @@ QStringList StudioWorkspace::volumes() const
 {
     QStringList found;
     try {
-        for (const QString &name : m_files.list("/Volumes")) found << "/Volumes/" + name;
+        for (const QString &name : m_files.list("/Volumes"))
+            found << "/Volumes/" + name;
     } catch (const FileError &) {
         // No drive was ever there.
     }
@@ -102,7 +113,7 @@ qint64 StudioWorkspace::begin(const QString &bundleId, const QString &name,
         app = {m_nextPid++, bundleId, name};
         m_running.append({app, std::move(terminate)});
     }
-    m_front = app.pid;
+    if (!m_behind.removeOne(bundleId)) m_front = app.pid;
     launched.notify(app);
     return app.pid;
 }

@@ -20,13 +20,17 @@ public:
     void activate(qint64 pid) override;
     std::optional<QString> application(const QString &bundleId) const override;
     bool open(const QString &application, const QString &document = {}) override;
+    bool openBehind(const QString &application) override;
     bool openUrl(const QString &url) override;
     void reveal(const QStringList &paths) override { revealed << paths; }
     void openFolder(const QString &folder) override { openedFolders << folder; }
     QStringList volumes() const override;
 
     // For the stand-ins.
-    void install(const QString &bundleId, Start start) { m_starts.insert(bundleId, std::move(start)); }
+    void install(const QString &bundleId, Start start)
+    {
+        m_starts.insert(bundleId, std::move(start));
+    }
     qint64 begin(const QString &bundleId, const QString &name, std::function<bool()> terminate);
     void end(qint64 pid);
     void mount(const QString &name);
@@ -46,5 +50,6 @@ private:
     mutable QMutex m_lock;
     QList<Running> m_running;
     QMap<QString, Start> m_starts;
+    QStringList m_behind; // start without coming forward
     qint64 m_nextPid = 501, m_front = 0;
 };
