@@ -14,8 +14,7 @@ class TestStudio : private TestFolder, public Studio {
 public:
     TestStudio();
 
-    // Writes a file with the folders above it, in place of any that is there.
-    void put(const QString &path, const QByteArray &bytes);
+    void put(const QString &path, const QByteArray &bytes) { files.put(path, bytes); }
     QByteArray get(const QString &path) const { return files.read(path); }
 };
 

@@ -37,6 +37,14 @@ Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
                            });
 }
 
+void Studio::useResources(const QString &folder)
+{
+    const QString contents = files.real(application.path + "/Contents");
+    QDir().mkpath(contents);
+    QFile::remove(contents + "/Resources");
+    QFile::link(folder, contents + "/Resources");
+}
+
 void Studio::runUntil(const std::function<bool()> &done)
 {
     using Flag = QEventLoop::ProcessEventsFlag;

@@ -46,6 +46,9 @@ public:
             defaults,    workspace, processes,     accessibility, events,     scripts,
             screens,     devices,   notifications, dialogs,       loginItem};
 
+    // The program's bundle holds the resources that lie in this folder of the real disk.
+    void useResources(const QString &folder);
+
     // Lets things happen until `done`, a clock moved by hand going on to whatever comes next.
     // Throws Failure when nothing is left that could happen.
     void runUntil(const std::function<bool()> &done);
