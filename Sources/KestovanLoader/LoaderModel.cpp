@@ -1,0 +1,208 @@
+#include "KestovanLoader/LoaderModel.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Plugins/PluginCatalog.h"
+#include "KestovanKit/Preferences/FileSettings.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+#include <QUrl>
+
+using namespace std::chrono_literals;
+
+LoaderModel::LoaderModel(Mac &mac) : m_mac(mac), m_loader(mac)
+{
+    const AppName names(mac);
+    m_state.display = names.display();
+    m_state.mainApp = names.mainApp();
+    // Inside the main application there are no profiles; the user's own folder has them.
+    const QString beside = parentFolder(mac.application.bundle());
+    m_state.folder = lastComponent(beside) == u"Resources" ? names.documentsFolder() : beside;
+    try {
+        m_maps = DiskLoader::Maps::bundled(mac);
+    } catch (const Failure &error) {
+        m_state.loadError = error.text();
+    }
+    m_active = mac.application.becameActive.subscribe([this] {
+        m_planned.clear();
+        plan();
+        show();
+    });
+    refresh();
+    start();
+    poll();
+}
+
+// The plug-in cache is read once, and away from the window: a studio has hundreds of plug-ins.
+QCoro::Task<> LoaderModel::start()
+{
+    try {
+        m_installed = co_await m_mac.background.off(m_scope, Background::Queue::General, [&mac = m_mac] {
+            QSet<QString> ids;
+            for (const auto &variant : PluginCatalog::load(mac.files, PluginInventory::Paths::standard()).variants) ids.insert(variant.id);
+            return ids;
+        });
+        plan();
+        show();
+    } catch (const Cancelled &) {
+        // The window is gone.
+    }
+}
+
+QCoro::Task<> LoaderModel::poll()
+{
+    try {
+        for (;;) {
+            co_await m_mac.clock.sleep(m_scope, 2s);
+            m_state.proToolsOpen = ProTools::isRunning(m_mac.workspace);
+            plan();
+            show();
+        }
+    } catch (const Cancelled &) {
+        // The window is gone.
+    }
+}
+
+void LoaderModel::refresh()
+{
+    m_state.entries = m_loader.entries(m_state.folder);
+    if (!m_state.entry()) {
+        m_state.selected = m_state.entries.isEmpty() ? QString() : m_state.entries.first().path;
+        for (const DiskLoader::Entry &entry : m_state.entries) {
+            if (entry.problem) continue;
+            m_state.selected = entry.path;
+            break;
+        }
+    }
+    m_state.proToolsOpen = ProTools::isRunning(m_mac.workspace);
+    m_state.canRevert = m_loader.canRevert();
+    m_state.loaded = m_loader.loadedSinceRevert();
+    const auto mainId = AppName(m_mac).mainBundleId();
+    m_state.mainInstalled = mainId && m_mac.workspace.application(*mainId);
+    m_planned.clear();
+    plan();
+    show();
+}
+
+void LoaderModel::select(const QString &path)
+{
+    if (m_state.selected == path) return;
+    m_state.selected = path;
+    plan();
+    show();
+}
+
+// Changes with whatever could change the plan, as far as a look at the disk can tell.
+QString LoaderModel::planInputs() const
+{
+    QStringList inputs{m_state.selected};
+    QStringList files{ProTools::defaultPrefs(m_mac.places)};
+    for (const Setting &setting : m_maps->settings.settings)
+        if (setting.file) files << FileSettings::path(m_mac.places, setting);
+    for (const QString &file : files) {
+        const auto info = m_mac.files.target(file);
+        inputs << (info ? QString::number(info->size) + '@'
+                              + QString::number(info->modified.toMSecsSinceEpoch())
+                        : "-");
+    }
+    return inputs.join('\n');
+}
+
+void LoaderModel::plan()
+{
+    const DiskLoader::Entry *entry = m_state.entry();
+    if (!m_maps || !m_installed || !entry || entry->problem || m_state.mainInstalled) {
+        m_state.plan.reset();
+        m_planned.clear();
+        return;
+    }
+    const QString inputs = planInputs();
+    if (inputs == m_planned) return;
+    m_planned = inputs;
+    try {
+        m_state.plan = m_loader.plan(*entry, *m_maps, *m_installed, true);
+    } catch (const Failure &) {
+        m_state.plan.reset(); // a load tells why
+    }
+}
+
+void LoaderModel::show()
+{
+    m_screen = describe(m_state, [this](LoaderCommand command) { perform(command); });
+}
+
+void LoaderModel::perform(LoaderCommand command)
+{
+    switch (command) {
+    case LoaderCommand::LoadAll: load(true); break;
+    case LoaderCommand::LoadOnlyProTools: load(false); break;
+    case LoaderCommand::Revert: revert(); break;
+    case LoaderCommand::HandOff: handOff(); break;
+    case LoaderCommand::OpenProTools: openProTools(); break;
+    case LoaderCommand::Dismiss:
+        m_state.message.reset();
+        show();
+        break;
+    }
+}
+
+QCoro::Task<> LoaderModel::load(bool includeMac)
+{
+    const DiskLoader::Entry *selected = m_state.entry();
+    if (!m_maps || !selected || !m_state.busy.isEmpty()) co_return;
+    const DiskLoader::Entry entry = *selected;
+    m_state.busy = "Loading “" + entry.name + "”…";
+    show();
+    try {
+        // The window draws that first; and without the plug-ins' ids nothing could be left out.
+        do co_await m_mac.clock.sleep(m_scope, 50ms);
+        while (!m_installed);
+    } catch (const Cancelled &) {
+        co_return;
+    }
+    try {
+        const auto report = m_loader.load(entry, *m_maps, *m_installed, includeMac);
+        m_state.lastLoaded = entry.name;
+        m_state.message = loadedMessage(entry.name, report);
+    } catch (const LoaderError &error) {
+        m_state.message = notLoadedMessage(entry.name, error);
+    }
+    m_state.busy.clear();
+    refresh();
+}
+
+void LoaderModel::revert()
+{
+    if (!m_state.busy.isEmpty()) return;
+    const auto loaded = m_loader.loadedSinceRevert();
+    try {
+        const auto left = m_loader.revert();
+        m_state.lastLoaded.reset();
+        m_state.message = revertedMessage(loaded ? loaded->profiles : QStringList(), left);
+    } catch (const Failure &error) {
+        m_state.message = {"Couldn't revert", error.text()};
+    }
+    refresh();
+}
+
+void LoaderModel::handOff()
+{
+    const DiskLoader::Entry *entry = m_state.entry();
+    if (!entry) return;
+    const QString path = QString::fromLatin1(QUrl::toPercentEncoding(entry->path, "/"));
+    if (m_mac.workspace.openUrl(AppName(m_mac).urlScheme() + "://load?profile=" + path)) {
+        m_mac.application.terminate();
+        return;
+    }
+    m_state.message = {"Couldn't load “" + entry->name + "”",
+                       m_state.mainApp + " didn't take the profile. Open it once, then try again."};
+    refresh();
+}
+
+void LoaderModel::openProTools()
+{
+    m_state.message.reset();
+    if (const auto application = m_mac.workspace.application(ProTools::bundleId))
+        m_mac.workspace.open(*application);
+    show();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "KestovanLoader/LoaderScreen.h"
+
+#include <QProperty>
+
+// The portable loader without its window: lists the profiles beside it, follows Pro Tools, loads,
+// reverts and hands over.
+class LoaderModel {
+public:
+    explicit LoaderModel(Mac &mac);
+
+    // Follows the state; a view reads it and calls the actions in it.
+    const QBindable<LoaderScreen> screen() { return &m_screen; }
+    const LoaderState &state() const { return m_state; }
+
+    void select(const QString &path);
+    // Lists the folder again and looks at everything anew.
+    void refresh();
+    void perform(LoaderCommand command);
+
+private:
+    QCoro::Task<> start();
+    QCoro::Task<> load(bool includeMac);
+    QCoro::Task<> poll();
+    void revert();
+    void handOff();
+    void openProTools();
+    void plan();
+    void show();
+    QString planInputs() const;
+
+    Mac &m_mac;
+    DiskLoader m_loader;
+    std::optional<DiskLoader::Maps> m_maps;
+    std::optional<QSet<QString>> m_installed; // ids of this Mac's plug-ins, once they are read
+    LoaderState m_state;
+    QString m_planned; // what the plan was made from
+    QProperty<LoaderScreen> m_screen;
+    Subscription m_active;
+    Scope m_scope;
+};

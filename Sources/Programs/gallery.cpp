@@ -1,0 +1,97 @@
+#include "KestovanApp/Layout/Pieces.h"
+#include "KestovanLoader/LoaderView.h"
+
+#include <QDir>
+#include <QPainter>
+
+namespace {
+
+using Entry = DiskLoader::Entry;
+
+LoaderState loaderState()
+{
+    LoaderState state;
+    state.display = "Ostrelle";
+    state.mainApp = "Kestovan";
+    state.folder = "/Volumes/TRAVEL";
+    for (const char *name : {"Anna", "Ben - Tracking", "Guest R&B <b>%1</b>"})
+        state.entries.append(Entry{QString("/Volumes/TRAVEL/Profiles/") + name, name, Profile(), {}});
+    state.entries.append(Entry{"/Volumes/TRAVEL/Old", "Old mix room", {}, "It can't be read - it may be damaged."});
+    state.selected = state.entries[1].path;
+    DiskLoader::Plan plan;
+    plan.prefs.changes.resize(14);
+    plan.prefs.storedOnly.resize(6);
+    plan.options.resize(3);
+    plan.prefs.fileChanges = {{"a", "b"}};
+    plan.mac = {{"mac.a", "b"}, {"mac.c", "d"}};
+    plan.optionsNeedSession = {"Loop Playback", "Pre-Fader Metering", "Dynamic Transport"};
+    plan.leftOut = {{"Favorites", {"Halden Plate", "Brune Comp"}}};
+    state.plan = plan;
+    return state;
+}
+
+QMap<QString, LoaderState> loaderStates()
+{
+    QMap<QString, LoaderState> states;
+    const LoaderState plain = loaderState();
+    states["ready"] = plain;
+    LoaderState state = plain;
+    state.proToolsOpen = state.canRevert = true;
+    state.loaded = DiskLoader::Loaded{{"Anna", "Ben - Tracking"}, {}};
+    states["pro-tools-open"] = state;
+    state = plain;
+    state.selected = plain.entries[3].path;
+    states["damaged"] = state;
+    state = plain;
+    state.selected = plain.entries[2].path;
+    state.mainInstalled = true;
+    states["main-installed"] = state;
+    state = plain;
+    state.entries.clear();
+    states["empty"] = state;
+    state = plain;
+    state.loadError = "live-map.json is missing from the package resources";
+    states["maps-missing"] = state;
+    state = plain;
+    state.canRevert = true;
+    state.loaded = DiskLoader::Loaded{{"Ben - Tracking"}, {}};
+    state.lastLoaded = "Ben - Tracking";
+    state.message = loadedMessage("Ben - Tracking", {18, {"a", "b"}, {"c"}, {}});
+    states["loaded"] = state;
+    state = plain;
+    state.busy = "Loading “Ben - Tracking”…";
+    states["busy"] = state;
+    return states;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    application.setWindowIcon(QIcon(":/Icons/Ostrelle.svg"));
+    const QDir folder(argc > 1 ? argv[1] : "gallery");
+    folder.mkpath(".");
+    for (const bool dark : {false, true}) {
+        (dark ? Theme::dark() : Theme::light()).apply(application);
+        const auto states = loaderStates();
+        for (auto it = states.begin(); it != states.end(); ++it) {
+            QProperty<LoaderScreen> screen(describe(*it, [](LoaderCommand) {}));
+            LoaderView view(&screen, [](const QString &) {});
+            view.resize(700, 480);
+            view.show();
+            for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
+            QPixmap picture = view.grab();
+            if (const auto *sheet = view.findChild<QDialog *>()) {
+                QPainter painter(&picture);
+                painter.fillRect(picture.rect(), QColor(0, 0, 0, 90));
+                const QPixmap above = const_cast<QDialog *>(sheet)->grab();
+                painter.drawPixmap((picture.width() - above.width()) / 2, 90, above);
+            }
+            const QString name = folder.filePath("loader-" + it.key() + (dark ? "-dark" : "-light") + ".png");
+            if (!picture.save(name)) return 1;
+            qInfo("%s", qPrintable(name));
+        }
+    }
+}
