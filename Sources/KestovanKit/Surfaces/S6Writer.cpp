@@ -15,6 +15,12 @@ QString keyOf(const S6::Assignment &assignment)
     return assignment.isTrack() ? assignment.guid : QString::fromUtf8(assignment.xml);
 }
 
+QByteArray moved(const QByteArray &strip, int to)
+{
+    const qsizetype tag = Markup(strip).findOpen("Strip")->end;
+    return Markup::withAttribute(strip.first(tag), "POS", QString::number(to)) + strip.sliced(tag);
+}
+
 // The layouts in the order in which a document holds them, named as XML can.
 S6::Surface asWritten(S6::Surface surface)
 {
@@ -178,15 +184,18 @@ void S6Writer::placeLocks(const S6::Strips &locks)
 QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const S6::Strips &before,
                                 const S6::Strips &after, int count)
 {
+    // One that isn't closed would take its neighbour along.
+    if (text.countOpenings("Strip", section.inner) != text.elements("Strip", section.inner).size())
+        refuse("'s S6 faders aren't laid out as expected, so nothing was written.");
     const S6XML::Strips old = text.strips(section);
     QList<Markup::Range> ranges;
     std::set<int> positions;
-    QHash<QString, QByteArray> contexts; // stay with what they belonged to
+    QHash<QString, QByteArray> known; // what shows something moves with it, as it is
     for (auto strip = old.begin(); strip != old.end(); ++strip) {
         ranges << strip->all;
         positions.insert(strip.key());
-        if (strip->context && before.contains(strip.key()))
-            contexts.insert(keyOf(before[strip.key()]), text.text(*strip->context));
+        if (before.contains(strip.key()))
+            known.insert(keyOf(before[strip.key()]), text.text(strip->all));
     }
     std::sort(ranges.begin(), ranges.end(), [](auto a, auto b) { return a.start < b.start; });
     for (int pos = 0; pos < count; ++pos)
@@ -202,9 +211,10 @@ QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const
         const S6::Assignment shows = after.value(pos);
         if (old.contains(pos) && shows == before.value(pos))
             now << text.text(old[pos].all);
+        else if (known.contains(keyOf(shows)))
+            now << moved(known[keyOf(shows)], pos);
         else if (after.contains(pos))
-            now << strip(pos, shows, contexts.value(keyOf(shows), count ? m_context : QByteArray()),
-                         line);
+            now << strip(pos, shows, count ? m_context : QByteArray(), line);
         else if (count)
             now << S6XML::emptyStrip(pos);
     }
