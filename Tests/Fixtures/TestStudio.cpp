@@ -5,3 +5,10 @@ TestStudio::TestStudio() : Studio(folder.path())
 {
     useResources(QStringLiteral(KESTOVAN_RESOURCES));
 }
+
+QByteArray fixture(const QString &name)
+{
+    QFile file(QStringLiteral(KESTOVAN_FIXTURES "/") + name);
+    if (!file.open(QIODevice::ReadOnly)) qFatal("no fixture %s", qPrintable(name));
+    return file.readAll();
+}

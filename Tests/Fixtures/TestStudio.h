@@ -18,6 +18,9 @@ public:
     QByteArray get(const QString &path) const { return files.read(path); }
 };
 
+// A file kept in Tests/Fixtures.
+QByteArray fixture(const QString &name);
+
 // The text of the failure that `work` throws; empty when it doesn't.
 template <class Work>
 QString failureOf(Work work)

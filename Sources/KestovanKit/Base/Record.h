@@ -19,6 +19,7 @@
 //         m("name", &Track::name);                  // required; std::optional: left out when absent
 //         m.orElse("open", &Track::open, true);     // always written, may be missing when read
 //         m.whenSet("unused", &Track::unused);      // written only when it isn't the type's default
+//         m.alsoNamed("colour", &Track::color);     // an optional's second name, only ever read
 //     }
 //
 // Reading is strict: a missing or mistyped member refuses the whole record (JsonError); null is
@@ -84,6 +85,10 @@ public:
     {
         if (!(m_record.*member == V{})) (*this)(key, member);
     }
+    template <class V>
+    void alsoNamed(const char *, V T::*)
+    {
+    }
     QJsonObject object;
 
 private:
@@ -115,6 +120,11 @@ public:
     void whenSet(const char *key, V T::*member)
     {
         orElse(key, member, V{});
+    }
+    template <class V>
+    void alsoNamed(const char *key, V T::*member)
+    {
+        if (!(m_record.*member)) (*this)(key, member);
     }
 
 private:
@@ -224,7 +234,11 @@ struct JsonForm<double> {
 
 template <>
 struct JsonForm<QDateTime> {
-    static QJsonValue write(const QDateTime &value) { return jsonDate(value); }
+    static QJsonValue write(const QDateTime &value)
+    {
+        if (!value.isValid()) throw JsonError("A date is missing.");
+        return jsonDate(value);
+    }
     static QDateTime read(const QJsonValue &value)
     {
         const auto date = value.isString() ? dateFromJson(value.toString()) : std::nullopt;

@@ -91,15 +91,10 @@ SafeWriter::Receipt SafeWriter::replace(const Request &request)
         if (current() != request.before)
             throw ReplaceError(Step::Changed,
                                name + " has changed since it was read, so it wasn't written.", true, {});
-        if (request.before) {
-            backup = request.backUp ? request.backUp(request.path, request.label)
-                                    : this->backup(request.path, request.label);
-            if (m_mac.files.read(*backup) != *request.before)
-                throw ReplaceError(Step::Backup, "the copy differs from " + name + ".", true, backup);
-        }
     } catch (const FileError &error) {
-        throw ReplaceError(Step::Backup, error.text(), true, backup);
+        throw ReplaceError(Step::Backup, error.text(), true, {});
     }
+    if (request.before) backup = copyFor(request);
 
     try {
         if (!request.before) m_mac.files.makePath(parentFolder(request.path));
@@ -126,6 +121,22 @@ SafeWriter::Receipt SafeWriter::replace(const Request &request)
         // `asBefore` says it.
     }
     throw ReplaceError(Step::ReadBack, problem, asBefore, backup);
+}
+
+std::optional<QString> SafeWriter::copyFor(const Request &request)
+{
+    using Step = ReplaceError::Step;
+    std::optional<QString> copy;
+    QString problem = "the copy differs from “" + lastComponent(request.path) + "”.";
+    try {
+        copy = request.backUp ? request.backUp(request.path, request.label)
+                              : backup(request.path, request.label);
+        if (m_mac.files.read(*copy) == *request.before) return copy;
+    } catch (const FileError &error) {
+        problem = error.text();
+    }
+    if (request.evenWithoutBackup) return {};
+    throw ReplaceError(Step::Backup, problem, true, copy);
 }
 
 QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests)

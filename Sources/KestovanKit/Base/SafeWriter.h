@@ -34,6 +34,7 @@ public:
         QByteArray bytes;
         QString label; // of the backup
         BackUp backUp = {}; // empty: `backup`
+        bool evenWithoutBackup = false; // a failed backup doesn't stop it
     };
     // What undoes a replacement.
     struct Receipt {
@@ -84,6 +85,7 @@ public:
     [[nodiscard]] Subscription keep(const QString &backup);
 
 private:
+    std::optional<QString> copyFor(const Request &request);
     QString copyInto(const QString &path, const QString &label, const QString &folder);
     QMap<QString, QString> origins(const QString &folder) const;
     QStringList sameFile(const QString &folder, const QString &path) const;

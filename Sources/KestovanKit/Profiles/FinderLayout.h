@@ -6,6 +6,13 @@
 
 // One Finder window: where it is on its screen and what it shows.
 struct FinderWindowSpec {
+    // A usual place on a screen, in the same fractions.
+    struct Place {
+        const char *name;
+        double x, y, width, height;
+    };
+    static const std::array<Place, 10> places;
+
     QUuid id = QUuid::createUuid(); // tells rows of a list apart; never written
     QString path;                   // may begin with "~"
     int screen = 0;
@@ -26,8 +33,16 @@ struct FinderWindowSpec {
         m("view", &FinderWindowSpec::view);
         m("tabs", &FinderWindowSpec::tabs);
         m("selected", &FinderWindowSpec::selectedTab);
+        m.alsoNamed("selectedTab", &FinderWindowSpec::selectedTab);
     }
     bool operator==(const FinderWindowSpec &) const = default;
+
+    QString name() const;
+    QString title() const; // with the number of further tabs
+    QString expandedPath(const QString &home) const;
+    QStringList allPaths() const; // the window's own, then the further tabs'
+    const Place *place() const;   // nothing when it was placed by hand
+    void put(const Place &place);
 };
 
 struct FinderLayout {
@@ -43,4 +58,8 @@ struct FinderLayout {
         m.orElse("openOnLoad", &FinderLayout::openOnLoad, true);
     }
     bool operator==(const FinderLayout &) const = default;
+
+    bool isEmpty() const { return windows.isEmpty(); }
+    bool hasWork() const { return !isEmpty() || closeOthers; }
+    QString summary() const;
 };

@@ -69,4 +69,18 @@ struct Profile {
         m("versions", &Profile::versions);
     }
     bool operator==(const Profile &) const = default;
+
+    // Of the settings and files alone: whether they were edited outside the program.
+    QString computedIntegrity() const;
+    enum class Integrity { Unchecked, Ok, Changed };
+    Integrity integrityState() const;
+    // Of all that a person put into it: tells two states of a profile apart. Throws JsonError
+    // when the profile holds a number that no file can.
+    QString contentHash() const;
+
+    // By the file's name alone.
+    static bool isProfileFile(const QString &path);
+    static QStringList readableExtensions(); // the current one first
+    // Whether a key of `live` belongs to Pro Tools' Options menu, not to the Mac.
+    static bool isLive(const QString &key) { return !key.startsWith(u"mac."); }
 };

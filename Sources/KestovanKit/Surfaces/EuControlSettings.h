@@ -12,6 +12,10 @@ struct EuControlSettings {
 
     bool isEmpty() const { return options.isEmpty() && softKeys.isEmpty() && knobMaps.isEmpty(); }
 
+    // Whether a key of `softKeys` or `knobMaps` may name a file of EuControl's: profiles come from
+    // other people, and "../" would lead out of its folder.
+    static bool isFileName(const QString &name);
+
     template <class Members>
     static void members(Members &m)
     {

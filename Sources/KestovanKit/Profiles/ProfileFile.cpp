@@ -1,0 +1,90 @@
+#include "KestovanKit/Profiles/ProfileFile.h"
+
+namespace {
+
+// Nothing only when there is no file: one that can't be read must not be written over.
+std::optional<QByteArray> current(const FileOps &files, const QString &path)
+{
+    try {
+        return files.read(path, ProfileFile::largest);
+    } catch (const FileError &error) {
+        if (error.kind != FileError::Kind::NotFound) throw;
+        return {};
+    }
+}
+
+Profile stamped(Profile profile)
+{
+    const QString content = profile.contentHash();
+    QStringList versions = profile.versions.value_or(QStringList());
+    if (versions.isEmpty() || versions.last() != content) versions << content;
+    profile.versions =
+        versions.mid(std::max<qsizetype>(versions.size() - Profile::versionsKept, 0));
+    profile.integrity = profile.computedIntegrity();
+    return profile;
+}
+
+void store(SafeWriter &writer, const QString &path, const std::optional<QByteArray> &disk,
+           const Profile &profile)
+{
+    const QByteArray bytes = encode(stamped(profile));
+    if (disk == bytes)
+        writer.swapIn(path, bytes); // whoever watches the folder learns of the save
+    else
+        writer.replace({path, disk, bytes, "before a profile change", {}, true});
+}
+
+QJsonObject objectIn(const QByteArray &bytes)
+{
+    try {
+        return parseJson(bytes).toObject();
+    } catch (const JsonError &) {
+        return {};
+    }
+}
+
+QJsonObject merged(const QJsonObject &disk, const QJsonObject &before, const QJsonObject &after,
+                   bool memberwise)
+{
+    QJsonObject result = disk;
+    for (const QString &key : before.keys() + after.keys()) {
+        const QJsonValue old = before.value(key), now = after.value(key), there = disk.value(key);
+        if (old == now) continue;
+        if (memberwise && old.isObject() && now.isObject() && there.isObject())
+            result.insert(key, merged(there.toObject(), old.toObject(), now.toObject(), false));
+        else if (now.isUndefined())
+            result.remove(key);
+        else
+            result.insert(key, now);
+    }
+    return result;
+}
+
+} // namespace
+
+Profile ProfileFile::read(const FileOps &files, const QString &path)
+{
+    return decode<Profile>(files.read(path, largest));
+}
+
+void ProfileFile::write(const FileOps &files, SafeWriter &writer, const QString &path,
+                        const Profile &profile)
+{
+    store(writer, path, current(files, path), profile);
+}
+
+void ProfileFile::write(const FileOps &files, SafeWriter &writer, const QString &path,
+                        const Profile &profile, const Profile &before)
+{
+    const auto bytes = current(files, path);
+    const QJsonObject disk = bytes ? objectIn(*bytes) : QJsonObject();
+    if (disk.isEmpty()) return store(writer, path, bytes, profile);
+    const QJsonObject both = merge(disk, toJson(before).toObject(), toJson(profile).toObject());
+    store(writer, path, bytes, fromJson<Profile>(both));
+}
+
+QJsonObject ProfileFile::merge(const QJsonObject &disk, const QJsonObject &before,
+                               const QJsonObject &after)
+{
+    return merged(disk, before, after, true);
+}

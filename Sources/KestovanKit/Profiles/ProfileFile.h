@@ -1,0 +1,24 @@
+#pragma once
+
+#include "KestovanKit/Base/SafeWriter.h"
+#include "KestovanKit/Profiles/Profile.h"
+
+// Profiles as files. Any thread.
+namespace ProfileFile {
+
+constexpr qint64 largest = 64 << 20;
+
+// Throws FileError, or JsonError when it isn't a profile.
+Profile read(const FileOps &files, const QString &path);
+
+// Stores the profile with fresh hashes; `profile` itself keeps those that it was read with. What
+// it replaces is backed up where that can be done. Throws FileError, ReplaceError or JsonError.
+void write(const FileOps &files, SafeWriter &writer, const QString &path, const Profile &profile);
+// The same, with what others changed in the file since it was read as `before`.
+void write(const FileOps &files, SafeWriter &writer, const QString &path, const Profile &profile,
+           const Profile &before);
+
+// What is now on disk, with what the caller changed between `before` and `after`.
+QJsonObject merge(const QJsonObject &disk, const QJsonObject &before, const QJsonObject &after);
+
+} // namespace ProfileFile
