@@ -56,12 +56,14 @@ void StudioDefaults::set(const QString &key, std::optional<Value> value, const Q
         held.insert(key, *value);
     else
         held.remove(key);
+    m_unsaved.insert(path(domain, host));
     synchronize(domain, host);
 }
 
 bool StudioDefaults::synchronize(const QString &domain, Host host)
 {
     const QString at = path(domain, host);
+    if (!m_unsaved.contains(at)) return true;
     try {
         m_files.makePath(at.left(at.lastIndexOf(u'/')));
         const QString beside = at + ".new";
@@ -71,6 +73,7 @@ bool StudioDefaults::synchronize(const QString &domain, Host host)
             m_files.replaceItem(at, beside);
         else
             m_files.move(beside, at);
+        m_unsaved.remove(at);
         return true;
     } catch (const FileError &) {
         return false;

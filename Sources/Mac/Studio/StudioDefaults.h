@@ -3,6 +3,8 @@
 #include "Mac/Defaults.h"
 #include "Mac/FileOps.h"
 
+#include <QSet>
+
 // Settings by domain, each domain a property list in the user's Preferences folder.
 class StudioDefaults : public Defaults {
 public:
@@ -27,4 +29,5 @@ private:
     FileOps &m_files;
     const QString m_folder;
     mutable QMap<QString, Entries> m_domains; // by path
+    QSet<QString> m_unsaved;
 };

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "KestovanKit/ProTools/LiveMap.h"
+
+#include <QSet>
+
+// The Mac's own settings that a profile carries, under keys that begin with "mac.". Main thread.
+class MacSettings {
+public:
+    using Values = QMap<QString, QString>;
+    struct Applied {
+        QStringList applied, failed; // keys
+    };
+
+    explicit MacSettings(Mac &mac) : m_mac(mac) {}
+
+    static const QList<LiveSetting> &settings();
+    static QStringList groups();
+    static bool isMac(const QString &key) { return key.startsWith(u"mac."); }
+
+    // As they are now, with the devices that are there; without what those don't have.
+    Values read() const;
+    // Keys of the saved values that would change something here.
+    QStringList differences(const Values &saved, bool savedOnThisMac) const;
+    // Sets those at once. Waits for the system's tools.
+    Applied apply(const Values &saved, const std::optional<QSet<QString>> &only,
+                  bool savedOnThisMac);
+    // Whether the value was taken; input settings take effect with `MacInput::finish`.
+    bool set(const QString &key, const QString &value);
+
+    // The URL of the place in System Settings, nothing when there is none now.
+    std::optional<QString> settingsPage(const QString &key) const;
+
+private:
+    Mac &m_mac;
+};
