@@ -9,6 +9,7 @@
 #include <array>
 #include <cmath>
 #include <concepts>
+#include <cstring>
 #include <optional>
 #include <utility>
 
@@ -31,12 +32,6 @@ template <class T>
 struct JsonForm;
 
 template <class T>
-QJsonValue toJson(const T &value)
-{
-    return JsonForm<T>::write(value);
-}
-
-template <class T>
 T fromJson(const QJsonValue &value)
 {
     return JsonForm<T>::read(value);
@@ -45,7 +40,15 @@ T fromJson(const QJsonValue &value)
 template <class T>
 QByteArray encode(const T &record, JsonStyle style = JsonStyle::Pretty)
 {
-    return writeJson(toJson(record), style);
+    JsonWriter writer(style);
+    JsonForm<T>::write(writer, record);
+    return std::move(writer).bytes();
+}
+
+template <class T>
+QJsonValue toJson(const T &value)
+{
+    return parseJson('[' + encode(value, JsonStyle::Compact) + ']').toArray().first();
 }
 
 template <class T>
@@ -64,15 +67,15 @@ struct IsOptional<std::optional<T>> : std::true_type {};
 template <class T>
 class Write {
 public:
-    explicit Write(const T &record) : m_record(record) {}
+    Write(JsonWriter &writer, const T &record) : m_writer(writer), m_record(record) {}
     template <class V>
     void operator()(const char *key, V T::*member)
     {
         const V &value = m_record.*member;
         if constexpr (IsOptional<V>::value) {
-            if (value) object.insert(QLatin1StringView(key), toJson(*value));
+            if (value) write(key, *value);
         } else {
-            object.insert(QLatin1StringView(key), toJson(value));
+            write(key, value);
         }
     }
     template <class V>
@@ -89,9 +92,15 @@ public:
     void alsoNamed(const char *, V T::*)
     {
     }
-    QJsonObject object;
 
 private:
+    template <class V>
+    void write(const char *key, const V &value)
+    {
+        m_writer.member(QByteArray::fromRawData(key, qsizetype(std::strlen(key))),
+                        [&] { JsonForm<V>::write(m_writer, value); });
+    }
+    JsonWriter &m_writer;
     const T &m_record;
 };
 
@@ -154,11 +163,12 @@ concept Record = requires(T &record, record::Write<T> &write) { T::members(write
 
 template <Record T>
 struct JsonForm<T> {
-    static QJsonValue write(const T &value)
+    static void write(JsonWriter &writer, const T &value)
     {
-        record::Write<T> members(value);
-        T::members(members);
-        return members.object;
+        writer.object([&] {
+            record::Write<T> members(writer, value);
+            T::members(members);
+        });
     }
     static T read(const QJsonValue &value)
     {
@@ -174,7 +184,10 @@ struct JsonForm<T> {
 template <class T>
     requires std::is_enum_v<T>
 struct JsonForm<T> {
-    static QJsonValue write(T value) { return QLatin1StringView(jsonNames(value)[size_t(value)]); }
+    static void write(JsonWriter &writer, T value)
+    {
+        writer.text(QLatin1StringView(jsonNames(value)[size_t(value)]));
+    }
     static T read(const QJsonValue &value)
     {
         const auto names = jsonNames(T{});
@@ -186,7 +199,7 @@ struct JsonForm<T> {
 
 template <>
 struct JsonForm<QString> {
-    static QJsonValue write(const QString &value) { return value; }
+    static void write(JsonWriter &writer, const QString &value) { writer.text(value); }
     static QString read(const QJsonValue &value)
     {
         if (!value.isString()) record::refuse("a text");
@@ -196,7 +209,7 @@ struct JsonForm<QString> {
 
 template <>
 struct JsonForm<bool> {
-    static QJsonValue write(bool value) { return value; }
+    static void write(JsonWriter &writer, bool value) { writer.flag(value); }
     static bool read(const QJsonValue &value)
     {
         if (!value.isBool()) record::refuse("true or false");
@@ -207,7 +220,7 @@ struct JsonForm<bool> {
 template <std::integral T>
     requires(!std::same_as<T, bool>)
 struct JsonForm<T> {
-    static QJsonValue write(T value) { return qint64(value); }
+    static void write(JsonWriter &writer, T value) { writer.whole(qint64(value)); }
     static T read(const QJsonValue &value)
     {
         const qint64 whole = value.toInteger();
@@ -219,12 +232,7 @@ struct JsonForm<T> {
 
 template <>
 struct JsonForm<double> {
-    static QJsonValue write(double value)
-    {
-        // QJsonValue would turn these into null.
-        if (!std::isfinite(value)) throw JsonError("A number is not finite.");
-        return value;
-    }
+    static void write(JsonWriter &writer, double value) { writer.number(value); }
     static double read(const QJsonValue &value)
     {
         if (!value.isDouble()) record::refuse("a number");
@@ -234,10 +242,10 @@ struct JsonForm<double> {
 
 template <>
 struct JsonForm<QDateTime> {
-    static QJsonValue write(const QDateTime &value)
+    static void write(JsonWriter &writer, const QDateTime &value)
     {
         if (!value.isValid()) throw JsonError("A date is missing.");
-        return jsonDate(value);
+        writer.text(jsonDate(value));
     }
     static QDateTime read(const QJsonValue &value)
     {
@@ -249,7 +257,7 @@ struct JsonForm<QDateTime> {
 
 template <>
 struct JsonForm<QJsonObject> {
-    static QJsonValue write(const QJsonObject &value) { return value; }
+    static void write(JsonWriter &writer, const QJsonObject &value) { writer.value(value); }
     static QJsonObject read(const QJsonValue &value)
     {
         if (!value.isObject()) record::refuse("an object");
@@ -260,9 +268,9 @@ struct JsonForm<QJsonObject> {
 // An element that is null in the JSON, where a record's member would be left out.
 template <class T>
 struct JsonForm<std::optional<T>> {
-    static QJsonValue write(const std::optional<T> &value)
+    static void write(JsonWriter &writer, const std::optional<T> &value)
     {
-        return value ? toJson(*value) : QJsonValue(QJsonValue::Null);
+        value ? JsonForm<T>::write(writer, *value) : writer.null();
     }
     static std::optional<T> read(const QJsonValue &value)
     {
@@ -272,11 +280,9 @@ struct JsonForm<std::optional<T>> {
 
 template <class T>
 struct JsonForm<QList<T>> {
-    static QJsonValue write(const QList<T> &value)
+    static void write(JsonWriter &writer, const QList<T> &value)
     {
-        QJsonArray array;
-        for (const T &item : value) array.append(toJson(item));
-        return array;
+        writer.list(value, [&](const T &item) { JsonForm<T>::write(writer, item); });
     }
     static QList<T> read(const QJsonValue &value)
     {
@@ -291,11 +297,12 @@ struct JsonForm<QList<T>> {
 
 template <class T>
 struct JsonForm<QMap<QString, T>> {
-    static QJsonValue write(const QMap<QString, T> &value)
+    static void write(JsonWriter &writer, const QMap<QString, T> &value)
     {
-        QJsonObject object;
-        for (auto it = value.begin(); it != value.end(); ++it) object.insert(it.key(), toJson(*it));
-        return object;
+        writer.object([&] {
+            for (auto it = value.begin(); it != value.end(); ++it)
+                writer.member(it.key().toUtf8(), [&] { JsonForm<T>::write(writer, *it); });
+        });
     }
     static QMap<QString, T> read(const QJsonValue &value)
     {

@@ -314,7 +314,10 @@ QStringList SafeWriter::trashOldBackups(const QString &folder)
             const QString &name = group[i].second;
             if (isKept(where + u'/' + name)) continue;
             try {
-                m_mac.files.trash(where + u'/' + name);
+                if (trashesOld)
+                    m_mac.files.trash(where + u'/' + name);
+                else
+                    m_mac.files.remove(where + u'/' + name);
                 moved << name;
             } catch (const FileError &) {
                 // It stays; the next backup tries again.

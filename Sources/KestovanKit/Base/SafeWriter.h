@@ -57,6 +57,7 @@ public:
 
     // How many dated backups of each file stay; nothing: all of them.
     std::optional<int> keepCount;
+    bool trashesOld = true; // else those beyond are deleted for good
 
     // Unchanged since it was read? Back up, compare the copy, replace, read back; a file that
     // doesn't read back is put back. Throws ReplaceError.
@@ -79,7 +80,7 @@ public:
     QList<Backup> backups(const QString &path) const;
     static std::optional<QDateTime> backupDate(const QString &backup, const QTimeZone &zone);
     static std::optional<QString> backupReason(const QString &backup);
-    // Names of the backups beyond `keepCount` that went to the Trash.
+    // Names of the backups beyond `keepCount` that had to go.
     QStringList trashOldBackups(const QString &folder = {});
     // While the subscription lives, no trimming touches this backup: an undo needs it.
     [[nodiscard]] Subscription keep(const QString &backup);

@@ -97,7 +97,15 @@ private:
 
     Plan planFor(const Entry &entry, const PrefsFile &target, const Maps &maps,
                  const QSet<QString> &installed, bool includeMac) const;
+    PrefsWriter writer(const Maps &maps);
+    QString backup(const QString &path, const QString &label);
+
     QString statePath() const { return folder() + "/last-load.json"; }
+    std::optional<State> state() const;
+    void remember(const UndoInfo &undo, const QMap<QString, QString> &mac, const QString &name);
+    void forget(const std::optional<QByteArray> &earlier);
+    QStringList changedSince(const UndoInfo &undo) const;
+    QList<Choice> restoreMac(const QMap<QString, QString> &values);
 
     Mac &m_mac;
     SafeWriter m_writer;

@@ -7,18 +7,31 @@
 
 namespace {
 
-QString hashOf(const QJsonObject &object)
+template <class T>
+QString hashOf(const T &record)
 {
-    const QByteArray bytes = writeJson(object, JsonStyle::Compact);
+    const QByteArray bytes = encode(record, JsonStyle::Compact);
     const QByteArray digest = QCryptographicHash::hash(bytes, QCryptographicHash::Sha256);
     return "sha256:" + QString::fromLatin1(digest.toHex());
 }
+
+struct Captured {
+    QMap<QString, CapturedSetting> settings;
+    QMap<QString, QString> files;
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("settings", &Captured::settings);
+        m("files", &Captured::files);
+    }
+};
 
 } // namespace
 
 QString Profile::computedIntegrity() const
 {
-    return hashOf({{"settings", toJson(settings)}, {"files", toJson(files)}});
+    return hashOf(Captured{settings, files});
 }
 
 Profile::Integrity Profile::integrityState() const
@@ -29,9 +42,9 @@ Profile::Integrity Profile::integrityState() const
 
 QString Profile::contentHash() const
 {
-    QJsonObject content = toJson(*this).toObject();
-    content.remove("integrity");
-    content.remove("versions");
+    Profile content = *this;
+    content.integrity.reset();
+    content.versions.reset();
     return hashOf(content);
 }
 
