@@ -12,6 +12,7 @@
 #include "Mac/Studio/StudioMachine.h"
 #include "Mac/Studio/StudioPeople.h"
 #include "Mac/Studio/StudioProTools.h"
+#include "Mac/Studio/StudioScripting.h"
 #include "Mac/Studio/StudioSettingsReader.h"
 #include "Mac/Studio/StudioWorkspace.h"
 
@@ -40,7 +41,8 @@ public:
     StudioSettingsReader dock{files, defaults}, inputSettings{files, defaults};
     StudioProTools proTools{*this}; // installed on request, as is the next
     StudioEuControl euControl{*this};
-    StudioBackground background; // ends first: its work reads the others
+    StudioBackground background; // ends before those: its work reads them
+    StudioScripting scripting{*this}; // ends first: the work waits for its answers
 
     Mac mac{application, places,    system,        clock,         background, files,
             defaults,    workspace, processes,     accessibility, events,     scripts,

@@ -5,6 +5,8 @@
 #include "Mac/Screens.h"
 #include "Mac/SystemInfo.h"
 
+#include <atomic>
+
 class StudioPlaces : public Places {
 public:
     explicit StudioPlaces(QString home) : m_home(std::move(home)) {}
@@ -12,7 +14,7 @@ public:
     QString temporary() const override { return "/private/tmp"; }
     QString startupVolume() const override { return "Macintosh HD"; }
     quint16 scriptingPort() const override { return port; }
-    quint16 port = 31416;
+    std::atomic<quint16> port = 0; // nobody listens there
 
 private:
     const QString m_home;
