@@ -1,17 +1,21 @@
 #pragma once
 
+#include "KestovanKit/Base/PrefsError.h"
 #include "KestovanKit/Preferences/BlockSchema.h"
 #include "KestovanKit/Preferences/SpanRef.h"
 
-#include <QList>
-
+// One block: 5A, type, size, content id, payload.
 struct PrefsBlock {
-    QString key;         // "2302#0": content id and occurrence; "pointer#0" for the first block
-    qint64 position = 0; // of its 5A
-    quint16 blockType = 0;
-    quint32 size = 0; // content id and payload; the block ends at position + 7 + size
+    qint64 position = 0;    // of its 5A
+    quint32 size = 0;       // content id and payload
+    quint32 occurrence = 0; // from 0, among the blocks of its content id
+    quint16 blockType = 0;  // the layout number: another one may place the fields differently
     quint16 contentId = 0;
+    bool isPointer = false; // the first block, which holds the index block's position
 
+    // "2302#0": content id and occurrence; "pointer#0".
+    QString key() const;
+    qint64 payload() const { return position + 9; }
     qint64 end() const { return position + 7 + size; }
     bool operator==(const PrefsBlock &) const = default;
 };
@@ -44,6 +48,7 @@ public:
     const PrefsBlock *block(const QString &key) const;
 
     // All throw PrefsError: block missing, span out of bounds, damaged.
+    BlockSchema::Fields fields(const QString &blockKey) const;
     Range fieldRange(const QString &path, const QString &blockKey) const;
     Range range(const SpanRef &span) const;
     QString hex(const SpanRef &span) const;
@@ -51,8 +56,12 @@ public:
     Index indexEntries() const;
     quint32 u32(qint64 at) const;
 
-    // New bytes with the range replaced and every size and pointer kept right.
+    // New bytes with the range replaced and every size and pointer kept right. The range lies in
+    // the payload of one block other than the first and the index, else PrefsError.
     static QByteArray splice(const QByteArray &bytes, Range range, const QByteArray &with);
+
+    // The blocks that follow one another from `start` on, up to the first that isn't whole.
+    static QList<PrefsBlock> chain(const QByteArray &bytes, qint64 start);
 
 private:
     struct Shared;

@@ -9,6 +9,10 @@ namespace PrefsHealth {
 
 constexpr qint64 prefsStart = 19, sessionStart = 20;
 
+// What preferences, sessions and templates all begin with.
+inline constexpr QByteArrayView signature("\x03"
+                                          "0010111100101011");
+
 struct Problem {
     QString part;
     QString detail;

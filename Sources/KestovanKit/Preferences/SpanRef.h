@@ -7,7 +7,9 @@ struct SpanRef {
     QString block; // "2103#0"
     QString field; // "2103/options", a path of the block schema
     int at = 0;
-    int length = 0;
+    int length = 0; // `toFieldEnd` for what has no fixed length: a list of plug-ins, a text
+
+    static constexpr int toFieldEnd = 0;
 
     template <class Members>
     static void members(Members &m)
