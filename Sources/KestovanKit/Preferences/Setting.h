@@ -1,17 +1,8 @@
 #pragma once
 
+#include "KestovanKit/Preferences/PluginEntry.h"
 #include "KestovanKit/Preferences/Recall.h"
 #include "KestovanKit/Preferences/SpanRef.h"
-
-// One plug-in of a favourites list.
-struct FavoritePlugin {
-    std::optional<QString> name; // as Pro Tools stored it
-    QString id;
-    std::optional<int> width;
-    std::optional<qint64> inStem;
-    std::optional<qint64> outStem;
-    bool operator==(const FavoritePlugin &) const = default;
-};
 
 // Where Pro Tools keeps a setting.
 enum class Storage { Prefs, Session, File, Unsupported, Unmapped, NotInPrefs };
@@ -41,12 +32,14 @@ struct Setting {
     QStringList groups;
     QString title;
     std::optional<QString> name; // the control's, when it isn't the title; "?..." isn't one
-    QString control; // checkbox, radio, popup, number, numbers, plugin, pluginList, presets, workspacePresets ...
+    QString control; // checkbox, radio, popup, number, numbers, plugin, pluginList, presets,
+                     // workspacePresets ...
     Storage storage = Storage::Prefs;
     QList<SpanRef> spans;
-    QMap<QString, QStringList> values;    // name: span texts
-    QMap<QString, QString> fileValues;    // name: file text
-    std::optional<QString> file;          // the plain-text file that keeps it
+    QMap<QString, QStringList> values; // name: span texts
+    QStringList factory;               // the value of a fresh Pro Tools
+    QMap<QString, QString> fileValues; // name: file text
+    std::optional<QString> file;       // the plain-text file that keeps it
     std::optional<QString> shownAs;
     std::optional<QString> unit;
     std::optional<double> scale;
@@ -73,6 +66,7 @@ struct Setting {
         m("storage", &Setting::storage);
         m.whenSet("spans", &Setting::spans);
         m.whenSet("values", &Setting::values);
+        m.whenSet("factory", &Setting::factory);
         m.whenSet("fileValues", &Setting::fileValues);
         m("file", &Setting::file);
         m("shownAs", &Setting::shownAs);
@@ -109,7 +103,8 @@ struct Setting {
     static std::optional<QStringList> favoriteEntries(const QString &hex);
     static QString favoritesHex(const QStringList &entries);
     static bool sameFavorites(const QString &a, const QString &b);
-    static QString describe(const QList<FavoritePlugin> &plugins, const QMap<QString, QString> &names,
+    static QString describe(const QList<FavoritePlugin> &plugins,
+                            const QMap<QString, QString> &names,
                             const QMap<QString, QString> &manufacturers);
     static std::optional<QString> workspacePresets(const QString &hex);
 };

@@ -49,6 +49,7 @@ struct LiveSetting {
     std::optional<QString> note;
     std::optional<QString> scope; // "session": Pro Tools keeps it in the session
     std::optional<PrefsPlace> prefs;
+    std::optional<QString> factory; // its value in a fresh Pro Tools
 
     template <class Members>
     static void members(Members &m)
@@ -62,6 +63,7 @@ struct LiveSetting {
         m("note", &LiveSetting::note);
         m("scope", &LiveSetting::scope);
         m("prefs", &LiveSetting::prefs);
+        m("factory", &LiveSetting::factory);
     }
     bool operator==(const LiveSetting &) const = default;
 };
