@@ -92,6 +92,13 @@ private Q_SLOTS:
         QCOMPARE(studio.get(song), "1");
         QCOMPARE(studio.get(other), "2");
         QVERIFY(!studio.files.exists("/Users/anna/new.txt"));
+
+        // "Nothing was changed" isn't said when a file couldn't be put back.
+        studio.files.fail(Call::Replace, "B/Mix", Kind::NoSpace);
+        studio.files.fail(Call::Replace, "A/Mix", Kind::NoSpace, 1, 1);
+        const QString truth = failureOf([&] { writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}}); });
+        QVERIFY2(truth.startsWith("There isn't enough space"), qPrintable(truth));
+        QVERIFY(truth.contains("These couldn't be put back: “Mix.ptx” (its copy is “"));
     }
 
     void keepsSongsOfOneNameApart()

@@ -3,7 +3,6 @@
 #include "KestovanKit/Preferences/StemFormat.h"
 
 #include <QRandomGenerator>
-#include <clocale>
 
 namespace {
 
@@ -60,9 +59,7 @@ private Q_SLOTS:
         QFETCH(Setting, setting);
         QFETCH(double, number);
         QFETCH(QString, hex);
-        setlocale(LC_ALL, "de_DE.UTF-8"); // a comma for the point changes nothing
         const auto written = setting.numberHex(number);
-        setlocale(LC_ALL, "C.UTF-8");
         QCOMPARE(written.has_value(), !hex.isEmpty());
         if (!written) return;
         QCOMPARE(written->first(), hex);

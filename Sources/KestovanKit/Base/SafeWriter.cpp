@@ -14,6 +14,7 @@ QString explain(ReplaceError::Step step, const QString &reason, bool asBefore,
                 const std::optional<QString> &backup)
 {
     using Step = ReplaceError::Step;
+    if (!asBefore && step != Step::ReadBack) return reason; // it names the files itself
     switch (step) {
     case Step::Changed: return reason;
     case Step::Backup: return "Nothing was changed, because no backup could be made: " + reason;
@@ -77,18 +78,31 @@ void SafeWriter::swapIn(const QString &path, const QByteArray &bytes)
     }
 }
 
+std::optional<QByteArray> SafeWriter::contents(const QString &path) const
+{
+    return m_mac.files.exists(path) ? std::optional(m_mac.files.read(path)) : std::nullopt;
+}
+
+bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArray> &before)
+{
+    try {
+        if (before)
+            swapIn(path, *before);
+        else
+            m_mac.files.remove(path);
+        return contents(path) == before;
+    } catch (const FileError &) {
+        return false;
+    }
+}
+
 SafeWriter::Receipt SafeWriter::replace(const Request &request)
 {
     using Step = ReplaceError::Step;
     const QString name = "“" + lastComponent(request.path) + "”";
-    const auto current = [&]() -> std::optional<QByteArray> {
-        if (!m_mac.files.exists(request.path)) return {};
-        return m_mac.files.read(request.path);
-    };
-
     std::optional<QString> backup;
     try {
-        if (current() != request.before)
+        if (contents(request.path) != request.before)
             throw ReplaceError(Step::Changed,
                                name + " has changed since it was read, so it wasn't written.", true, {});
     } catch (const FileError &error) {
@@ -105,21 +119,12 @@ SafeWriter::Receipt SafeWriter::replace(const Request &request)
 
     QString problem;
     try {
-        if (current() == request.bytes) return {request.path, backup};
+        if (contents(request.path) == request.bytes) return {request.path, backup};
         problem = name + " did not read back as written.";
     } catch (const FileError &error) {
         problem = name + " couldn't be read back: " + error.text();
     }
-    bool asBefore = false;
-    try {
-        if (request.before)
-            swapIn(request.path, *request.before);
-        else
-            m_mac.files.remove(request.path);
-        asBefore = current() == request.before;
-    } catch (const FileError &) {
-        // `asBefore` says it.
-    }
+    const bool asBefore = makeAsBefore(request.path, request.before);
     throw ReplaceError(Step::ReadBack, problem, asBefore, backup);
 }
 
@@ -148,16 +153,9 @@ QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests
     } catch (const ReplaceError &error) {
         QStringList left;
         for (qsizetype i = done.size(); i-- > 0;) {
-            const auto &before = requests[i].before;
-            try {
-                if (before)
-                    swapIn(done[i].path, *before);
-                else
-                    m_mac.files.remove(done[i].path);
-            } catch (const FileError &) {
-                left << "“" + lastComponent(done[i].path) + "”"
-                            + (done[i].backup ? " (its copy is “" + *done[i].backup + "”)" : "");
-            }
+            if (makeAsBefore(done[i].path, requests[i].before)) continue;
+            left << "“" + lastComponent(done[i].path) + "”"
+                        + (done[i].backup ? " (its copy is “" + *done[i].backup + "”)" : "");
         }
         if (left.isEmpty()) throw;
         throw ReplaceError(error.step, error.reason + " These couldn't be put back: " + left.join(", ") + ".",
@@ -172,10 +170,8 @@ void SafeWriter::putBack(const Receipt &receipt, const QString &label, const Bac
         return;
     }
     const QByteArray bytes = m_mac.files.read(*receipt.backup);
-    std::optional<QByteArray> now;
-    if (m_mac.files.exists(receipt.path)) now = m_mac.files.read(receipt.path);
     const Subscription needed = keep(*receipt.backup);
-    replace({receipt.path, now, bytes, label, backUp});
+    replace({receipt.path, contents(receipt.path), bytes, label, backUp});
 }
 
 QString SafeWriter::copyInto(const QString &path, const QString &label, const QString &folder)

@@ -85,8 +85,13 @@ public:
     // While the subscription lives, no trimming touches this backup: an undo needs it.
     [[nodiscard]] Subscription keep(const QString &backup);
 
+    // Nothing when the file isn't there. Throws FileError.
+    std::optional<QByteArray> contents(const QString &path) const;
+
 private:
     std::optional<QString> copyFor(const Request &request);
+    // Whether it is so again, by reading it.
+    bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
     QString copyInto(const QString &path, const QString &label, const QString &folder);
     QMap<QString, QString> origins(const QString &folder) const;
     QStringList sameFile(const QString &folder, const QString &path) const;

@@ -3,12 +3,19 @@
 #include "KestovanKit/Preferences/SettingsMap.h"
 
 // The Pro Tools settings that are plain text files: hotkeys, tags, Quick Presets, the theme.
+//
+// Hotkeys and tags begin with a line that names them; then follows one a line, a hotkey as its
+// command, a tab and its keys. The five slots of Quick Presets are a file each, an empty one for
+// an empty slot; a profile keeps them together as a JSON object of the filled slots.
 namespace FileSettings {
 
-QString path(const Places &places, const Setting &setting);
 // The text of each by label. A file that isn't there is absent; one that can't be read throws
 // FileError, so that a saved text is never taken for "none".
 QMap<QString, QString> read(Mac &mac, const SettingsMap &map);
+// What the files hold when the setting has this text, by path. Throws PrefsError for a text that
+// doesn't decode.
+QMap<QString, QByteArray> contents(const Places &places, const Setting &setting,
+                                   const QString &text);
 bool same(const std::optional<QString> &a, const std::optional<QString> &b);
 QString describe(const Setting &setting, const std::optional<QString> &text);
 

@@ -11,7 +11,7 @@ class MergeEngine {
 public:
     struct Change {
         Setting setting;
-        QStringList fromHex; // one text per span
+        QStringList fromHex; // one text per span; none for a plain-text file that is held back
         QStringList toHex;
         bool operator==(const Change &) const = default;
     };
@@ -25,7 +25,7 @@ public:
         QStringList unchanged;
         QList<Skip> skipped;
         QStringList notInThisVersion;
-        QList<Change> storedOnly;          // differ, but are held back
+        QList<Change> storedOnly;           // differ, but are held back
         QMap<QString, QString> fileChanges; // label: new text of a plain-text file
         bool operator==(const Plan &) const = default;
     };
@@ -48,7 +48,8 @@ public:
               const std::optional<QSet<QString>> &selection = {},
               const QSet<QString> &holdBack = {}) const;
 
-    QStringList currentHex(const Setting &setting, const PrefsFile &file) const; // throws PrefsError
+    QStringList currentHex(const Setting &setting,
+                           const PrefsFile &file) const; // throws PrefsError
     QMap<QString, int> layouts(const Setting &setting, const PrefsFile &file) const;
     std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
     bool hasSaved(const Setting &setting, const Profile &profile) const;

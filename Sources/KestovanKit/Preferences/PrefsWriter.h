@@ -22,15 +22,24 @@ public:
 
     // `target` is the file that the plan was made against. `beforeReplacing` is told what will
     // undo the write once all backups are made: a load is remembered before it happens.
-    UndoInfo write(const MergeEngine::Plan &plan, const PrefsFile &target, const QString &backupLabel,
-                   const Adjust &adjust = {},
+    UndoInfo write(const MergeEngine::Plan &plan, const PrefsFile &target,
+                   const QString &backupLabel, const Adjust &adjust = {},
                    const std::function<void(const UndoInfo &)> &beforeReplacing = {});
     QStringList notAsWritten(const MergeEngine::Plan &plan, const PrefsFile &file) const;
-    // What is replaced is backed up first ("before undo"); files that the load made go to the Trash.
+    // All throw while Pro Tools runs, which would write its own over it.
+    // What is replaced is backed up first ("before undo"); files that the load made go to the
+    // Trash.
     void undo(const UndoInfo &info);
     void restore(const QString &backup, const QString &backupLabel);
 
 private:
+    void refuseWhileRunning() const;
+    QByteArray planned(const MergeEngine::Plan &plan, const PrefsFile &target,
+                       const Adjust &adjust) const;
+    UndoInfo replace(QList<SafeWriter::Request> requests,
+                     const std::function<void(const UndoInfo &)> &beforeReplacing);
+    QByteArray healthyBackup(const QString &path) const;
+
     Mac &m_mac;
     SafeWriter &m_writer;
     MergeEngine m_engine;
