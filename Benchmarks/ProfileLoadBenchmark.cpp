@@ -1,0 +1,59 @@
+#include "KestovanKit/Preferences/PrefsWriter.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "Mac/Studio/Samples/PrefsSample.h"
+#include "Mac/Studio/Studio.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+// Every setting of a 5 MB preferences file is changed: read, plan, back up, write, read back. As
+// a multiple of copying the file to disk twice.
+static void wholeProfileLoad(benchmark::State &state)
+{
+    QTemporaryDir folder;
+    Studio studio(folder.path());
+    const QString contents = studio.files.real(studio.application.path + "/Contents");
+    QDir().mkpath(contents);
+    QFile::link(KESTOVAN_RESOURCES, contents + "/Resources");
+
+    const QString prefs = ProTools::defaultPrefs(studio.places);
+    studio.files.makePath(ProTools::prefsFolder(studio.places));
+    const QByteArray bytes = PrefsSample::large().bytes(studio.mac);
+    studio.files.create(prefs, bytes);
+
+    const MergeEngine engine(SettingsMap::bundled(studio.mac), {});
+    const auto schema = BlockSchema::bundled(studio.mac);
+    SafeWriter backups(studio.mac);
+    PrefsWriter writer(studio.mac, backups, engine, schema, prefs);
+    const Profile fresh = engine.capture(PrefsFile(bytes, schema), "", studio.clock.now()).profile;
+    Profile changed = fresh;
+    for (const Setting &setting : engine.map().settings)
+        for (const QStringList &value : setting.values)
+            if (value != setting.factory) changed.settings[setting.label].spans = value;
+
+    qint64 copying = 0, loading = 0;
+    bool isFresh = true;
+    for (auto _ : state) {
+        QElapsedTimer timer;
+        timer.start();
+        for (const char *copy : {"/copy 1", "/copy 2"})
+            studio.files.create(copy, bytes);
+        copying += timer.nsecsElapsed();
+        for (const char *copy : {"/copy 1", "/copy 2"})
+            studio.files.remove(copy);
+
+        timer.start();
+        const PrefsFile now = PrefsFile::read(studio.files, prefs, schema);
+        const auto plan = engine.plan(isFresh ? changed : fresh, now, {});
+        writer.write(plan, now, "");
+        if (!writer.notAsWritten(plan, PrefsFile::read(studio.files, prefs, schema)).isEmpty())
+            state.SkipWithError("It wasn't written.");
+        loading += timer.nsecsElapsed();
+        isFresh = !isFresh;
+        state.counters["changes"] = double(plan.changes.size());
+    }
+    state.counters["ratio"] = double(loading) / double(copying);
+}
+BENCHMARK(wholeProfileLoad)->Unit(benchmark::kMillisecond)->MinTime(2);
