@@ -31,7 +31,7 @@ QStringList keysAfterFirst(const PrefsFile &file)
 {
     QStringList keys;
     for (const PrefsBlock &block : file.blocks().sliced(1))
-        keys << block.key;
+        keys << block.key();
     return keys;
 }
 
@@ -86,10 +86,10 @@ void S6Session::check(const Edited &edited) const
 
     for (qsizetype i = 1; i < m_file.blocks().size(); ++i) {
         const PrefsBlock &before = m_file.blocks()[i];
-        if (before.key == u"0002#0" || before.key == QLatin1StringView(blockKey)) continue;
+        if (before.key() == u"0002#0" || before.key() == QLatin1StringView(blockKey)) continue;
         if (contentsOf(now, now.blocks()[i]) != contentsOf(m_file, before))
             throw PrefsError::damaged("the change to " + fileName() + " would have touched " +
-                                      before.key + ", so it wasn't changed.");
+                                      before.key() + ", so it wasn't changed.");
     }
 
     const PrefsBlock *block = now.block(blockKey);
