@@ -1,4 +1,7 @@
 #include "Fixtures/TestStudio.h"
+#include "KestovanKit/Base/Bytes.h"
+#include "KestovanKit/Preferences/SettingsMap.h"
+#include "Mac/Studio/Samples/PrefsSample.h"
 
 using namespace std::chrono_literals;
 using State = StudioProgram::State;
@@ -7,10 +10,12 @@ static const QString prefs = "/Users/anna/Library/Preferences/Avid/Pro Tools/Pro
 static const QString song = "/Users/anna/Documents/Song.ptx";
 
 struct StudioWithProTools : TestStudio {
+    const QByteArray before = PrefsSample().bytes(mac);
+
     StudioWithProTools()
     {
         proTools.install("2024.10.2");
-        put(prefs, "as it was");
+        put(prefs, before);
         put(song, "a song");
     }
     void open(const QString &document = {})
@@ -22,6 +27,13 @@ struct StudioWithProTools : TestStudio {
     qsizetype processes() const { return workspace.running("com.avid.ProTools").size(); }
 };
 
+static SpanRef firstSpan(Mac &mac)
+{
+    for (const Setting &setting : SettingsMap::bundled(mac).settings)
+        if (setting.isMergeable()) return setting.spans.first();
+    return {};
+}
+
 // What a person and other programs see of the studio's Pro Tools.
 class StudioProToolsTest : public QObject {
     Q_OBJECT
@@ -32,13 +44,44 @@ private Q_SLOTS:
         StudioWithProTools studio;
         studio.open();
         studio.put(prefs, "written while it ran");
-        studio.proTools.setMemory("changed in Pro Tools");
+        const SpanRef span = firstSpan(studio.mac);
+        const QByteArray value(span.length, '\x7b');
+        studio.proTools.hold(span, value);
         QVERIFY(studio.workspace.terminate(studio.proTools.pid()));
-        QCOMPARE(studio.get(prefs), "changed in");
+        QCOMPARE(studio.get(prefs), studio.proTools.memoryBytes().first(studio.before.size() / 2));
         QCOMPARE(studio.processes(), 1);
         studio.clock.advance(1s);
-        QCOMPARE(studio.get(prefs), "changed in Pro Tools");
+        const PrefsFile written(studio.get(prefs), BlockSchema::bundled(studio.mac));
+        QCOMPARE(written.hex(span), hexText(value));
+        QCOMPARE(written.bytes().size(), studio.before.size());
         QCOMPARE(studio.processes(), 0);
+    }
+
+    void makesPreferencesWhenThereAreNone()
+    {
+        StudioWithProTools studio;
+        for (const QByteArray &broken : {QByteArray(), studio.before.first(10)}) {
+            studio.put(prefs, broken);
+            studio.open();
+            QCOMPARE(studio.get(prefs), studio.before);
+            studio.proTools.forceQuit();
+        }
+    }
+
+    void remembersItsSessions()
+    {
+        StudioWithProTools studio;
+        studio.put("/Volumes/TRAVEL/Other.ptx", "another");
+        studio.open("/Volumes/TRAVEL/Other.ptx");
+        studio.open(song);
+        studio.open("/Volumes/TRAVEL/Other.ptx");
+        studio.proTools.quit();
+        studio.clock.advance(1s);
+        const QByteArray written = studio.get(prefs);
+        const qsizetype other = written.indexOf("TRAVEL:Other.ptx");
+        QVERIFY(other > 0 && other < written.indexOf("Macintosh HD:Users:anna:Documents:Song.ptx"));
+        QCOMPARE(written.count("Other.ptx"), 1);
+        QVERIFY(PrefsFile(written).indexEntries().headerOK);
     }
 
     void takesItsTimeToStart()
@@ -98,10 +141,10 @@ private Q_SLOTS:
         QVERIFY(studio.workspace.terminate(studio.proTools.pid()));
         studio.clock.advance(1h);
         QCOMPARE(studio.processes(), 1);
-        studio.proTools.setMemory("never written");
+        studio.proTools.setMemory(PrefsSample{.otherBlocks = 1}.bytes(studio.mac));
         studio.proTools.forceQuit();
         QCOMPARE(studio.processes(), 0);
-        QCOMPARE(studio.get(prefs), "as it was");
+        QCOMPARE(studio.get(prefs), studio.before);
     }
 };
 

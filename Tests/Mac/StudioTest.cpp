@@ -52,8 +52,10 @@ private Q_SLOTS:
         TestStudio studio;
         Scope scope;
         const auto here = QThread::currentThread();
-        const bool elsewhere = studio.await(studio.background.off(
-            scope, Background::Queue::Accessibility, [here] { return QThread::currentThread() != here; }));
+        const bool elsewhere =
+            studio.await(studio.background.off(scope, Background::Queue::Accessibility, [here] {
+                return QThread::currentThread() != here;
+            }));
         QVERIFY(elsewhere);
         const auto fails = [&] {
             studio.await(studio.background.off(scope, Background::Queue::General,
@@ -72,11 +74,13 @@ private Q_SLOTS:
         QVERIFY(kindOf([&] { files.create("/Users/anna/a", "x"); }) == Kind::Exists);
         QVERIFY(kindOf([&] { files.move("/Users/anna/a", "/Users/anna/b"); }) == Kind::Exists);
         QVERIFY(kindOf([&] { files.copy("/Users/anna/a", "/Users/anna/b"); }) == Kind::Exists);
-        QVERIFY(kindOf([&] { files.move("/Users/anna/a", "/Volumes/TRAVEL/a"); }) == Kind::OtherVolume);
+        QVERIFY(kindOf([&] { files.move("/Users/anna/a", "/Volumes/TRAVEL/a"); }) ==
+                Kind::OtherVolume);
         QVERIFY(kindOf([&] { files.makePath("/Volumes/SERVER/Rigs"); }) == Kind::NotFound);
         QVERIFY(kindOf([&] { files.read("/Users/anna"); }) == Kind::NotRegular);
         QVERIFY(kindOf([&] { files.read("/Users/anna/a", 0); }) == Kind::TooLarge);
-        QVERIFY(kindOf([&] { files.read(QString("/Users/anna/a") + QChar(0) + "b"); }) == Kind::NotFound);
+        QVERIFY(kindOf([&] { files.read(QString("/Users/anna/a") + QChar(0) + "b"); }) ==
+                Kind::NotFound);
         QCOMPARE(studio.get("/Users/anna/../../../Users/anna/b"), "2");
         QCOMPARE(files.trash("/Users/anna/a"), "/Users/anna/.Trash/a");
     }
@@ -86,7 +90,8 @@ private Q_SLOTS:
         TestStudio studio;
         const QList<Value> values{true, 1, 1.0, "1"};
         for (qsizetype i = 0; i < values.size(); ++i)
-            studio.defaults.set(QString::number(i), values[i], Defaults::global, Defaults::Host::This);
+            studio.defaults.set(QString::number(i), values[i], Defaults::global,
+                                Defaults::Host::This);
         const StudioDefaults again(studio.files, studio.places.preferences());
         for (qsizetype i = 0; i < values.size(); ++i)
             QCOMPARE(again.search(QString::number(i)), std::optional(values[i]));

@@ -2,6 +2,7 @@
 
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
+#include "Mac/Studio/Samples/PrefsSample.h"
 #include "Mac/Studio/Studio.h"
 
 #include <QFile>
@@ -13,24 +14,30 @@ StudioProTools::StudioProTools(Studio &studio)
 {
 }
 
-static QString preferencesFile(const Studio &studio)
+static bool isPreferencesFile(const QByteArray &bytes)
 {
-    return studio.places.preferences() + "/Avid/Pro Tools/Pro Tools Prefs";
+    try {
+        const PrefsFile file(bytes);
+        return true;
+    } catch (const PrefsError &) {
+        return false;
+    }
 }
 
 void StudioProTools::readFiles()
 {
-    const QString path = preferencesFile(m_studio);
-    if (!m_studio.files.exists(path) && newPreferences) {
-        m_studio.files.makePath(parentFolder(path));
-        m_studio.files.create(path, newPreferences());
+    const QString path = ProTools::defaultPrefs(m_studio.places);
+    QByteArray bytes = m_studio.files.exists(path) ? m_studio.files.read(path) : QByteArray();
+    if (!isPreferencesFile(bytes)) {
+        bytes = PrefsSample().bytes(m_studio.mac);
+        m_studio.files.put(path, bytes);
     }
-    setMemory(m_studio.files.exists(path) ? m_studio.files.read(path) : QByteArray());
+    setMemory(bytes);
 }
 
 QCoro::Task<> StudioProTools::writePreferences()
 {
-    return writeInSteps(preferencesFile(m_studio), memoryBytes(), 700ms);
+    return writeInSteps(ProTools::defaultPrefs(m_studio.places), memoryBytes(), 700ms);
 }
 
 QByteArray StudioProTools::memoryBytes() const
@@ -46,6 +53,32 @@ void StudioProTools::setMemory(const QByteArray &bytes)
         m_memory = bytes;
     }
     tellChanged();
+}
+
+PrefsFile StudioProTools::memory() const
+{
+    const QMutexLocker locked(&m_lock);
+    if (!m_schema) m_schema = BlockSchema::bundled(m_studio.mac);
+    return PrefsFile(m_memory, m_schema);
+}
+
+QByteArray StudioProTools::held(const SpanRef &span) const
+{
+    const PrefsFile prefs = memory();
+    const PrefsFile::Range range = prefs.range(span);
+    return prefs.bytes().mid(range.start, range.length());
+}
+
+void StudioProTools::hold(const SpanRef &span, const QByteArray &bytes)
+{
+    const PrefsFile prefs = memory();
+    const PrefsFile::Range range = prefs.range(span);
+    QByteArray changed = prefs.bytes();
+    if (range.length() == bytes.size())
+        changed.replace(range.start, bytes.size(), bytes);
+    else
+        changed = PrefsFile::splice(changed, range, bytes);
+    setMemory(changed);
 }
 
 QString StudioProTools::session() const
@@ -73,6 +106,7 @@ QCoro::Task<> StudioProTools::open(QString path)
     }
     if (!co_await close()) co_return;
     co_await m_studio.clock.sleep(m_scope, 2s);
+    setMemory(PrefsSample::afterOpening(path, memoryBytes(), m_studio.places.startupVolume()));
     setSession(path);
 }
 

@@ -32,9 +32,6 @@ public:
     void play();
     void stop();
 
-    // Contents for a missing or unreadable preferences file.
-    std::function<QByteArray()> newPreferences;
-
 protected:
     void readFiles() override;
     void openDocument(const QString &document) override { openSession(document); }

@@ -1,7 +1,8 @@
 #include "Mac/Studio/Samples/PrefsSample.h"
 
+#include "KestovanKit/Base/Bytes.h"
 #include "KestovanKit/Base/PackageResources.h"
-#include "KestovanKit/Preferences/BlockSchema.h"
+#include "KestovanKit/Preferences/PrefsFile.h"
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "KestovanKit/ProTools/LiveMap.h"
 #include "Mac/Studio/Samples/BlockFile.h"
@@ -113,6 +114,22 @@ QByteArray PrefsSample::bytes(Mac &mac) const
     for (int i = 0; i < otherBlocks; ++i) // among the others, as windows come and go
         blocks.insert(i < 200 ? i * 7 % blocks.size() : blocks.size(), other(i, otherSize));
     return BlockFile::preferences(blocks);
+}
+
+QByteArray PrefsSample::afterOpening(const QString &session, const QByteArray &prefs,
+                                     const QString &startupVolume)
+{
+    const PrefsFile file(prefs);
+    const PrefsBlock *recent = file.block("2201#0");
+    if (!recent) return prefs;
+    const PrefsFile::Range contents{recent->position + 9, recent->end()};
+    const Bytes list(QByteArrayView(prefs).sliced(contents.start, contents.length()));
+    QList<QByteArray> items{BlockFile::text(hfsPath(session, startupVolume))};
+    for (qint64 at = 4; const auto length = list.u32le(at); at += 4 + *length) {
+        const auto item = list.slice(at, 4 + qint64(*length));
+        if (item && *item != items.first() && items.size() < 10) items << item->toByteArray();
+    }
+    return PrefsFile::splice(prefs, contents, BlockFile::list(items));
 }
 
 QString PrefsTexts::hotkeys(const QMap<QString, QString> &keysByCommand)

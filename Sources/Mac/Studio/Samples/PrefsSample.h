@@ -23,6 +23,10 @@ struct PrefsSample {
     }
     // Reads the maps that come with the program.
     QByteArray bytes(Mac &mac) const;
+
+    // The preferences once a session was opened: it leads the recent ones.
+    static QByteArray afterOpening(const QString &session, const QByteArray &prefs,
+                                   const QString &startupVolume);
 };
 
 // Pro Tools' plain-text settings files.
