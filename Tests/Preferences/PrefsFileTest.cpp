@@ -146,6 +146,17 @@ private Q_SLOTS:
                      "Safety check failed: the file's block layout would change.");
     }
 
+    // A damaged pointer into what is replaced could come to point at a block.
+    void keepsNoPointerIntoWhatIsGone()
+    {
+        QByteArray bytes = preferences({{1, 0x1001, "before"}, {1, 0x1002, "after"}});
+        const PrefsBlock block = *PrefsFile(bytes).block("1001#0");
+        bytes.replace(bytes.size() - 4, 4, number(block.payload() + 2));
+        QVERIFY(!failureOf([&] {
+                     PrefsFile::splice(bytes, {block.payload(), block.end()}, "x");
+                 }).isEmpty());
+    }
+
     void readsTheIndex()
     {
         QByteArray bytes = preferences({{1, 0x1001, "a"}, {1, 0x1002, "b"}});

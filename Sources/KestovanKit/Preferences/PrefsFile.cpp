@@ -10,7 +10,6 @@
 namespace {
 
 constexpr quint16 indexId = 0x0002;
-constexpr int idCount = 0x10000;
 constexpr quint32 firstBlock = ~quint32(0);
 
 struct Laid {
@@ -31,29 +30,26 @@ struct PrefsFile::Shared {
     const std::shared_ptr<const BlockSchema> schema;
     qint64 headerLength = 0;
     QList<PrefsBlock> blocks;
-    // The blocks' places in the list, ordered by content id; where each id's begin.
-    std::vector<quint32> byId, starts;
+    QHash<quint16, QList<qsizetype>> places; // in the list of blocks, by content id
 
     QMutex lock; // of `laid`
     std::unordered_map<const PrefsBlock *, Laid> laid;
 
     const PrefsBlock *find(quint16 id, quint32 occurrence) const
     {
-        const quint64 place = quint64(starts[id]) + occurrence;
-        return place < starts[id + 1] ? &blocks[byId[place]] : nullptr;
+        const auto found = places.find(id);
+        return found != places.end() && occurrence < found->size() ? &blocks[(*found)[occurrence]]
+                                                                   : nullptr;
     }
 
-    void orderById()
+    void countOccurrences()
     {
-        starts.assign(idCount + 1, 0);
-        for (const PrefsBlock &block : blocks)
-            if (!block.isPointer) ++starts[block.contentId + 1];
-        for (int id = 0; id < idCount; ++id)
-            starts[id + 1] += starts[id];
-        byId.resize(starts[idCount]);
-        for (qsizetype i = 0; i < blocks.size(); ++i)
-            if (const auto &b = blocks[i]; !b.isPointer)
-                byId[starts[b.contentId] + b.occurrence] = i;
+        for (qsizetype i = 0; i < blocks.size(); ++i) {
+            if (blocks[i].isPointer) continue;
+            QList<qsizetype> &same = places[blocks[i].contentId];
+            blocks[i].occurrence = same.size();
+            same.append(i);
+        }
     }
 
     const PrefsBlock *startingAt(qint64 position) const
@@ -96,7 +92,6 @@ QString PrefsBlock::key() const
 QList<PrefsBlock> PrefsFile::chain(const QByteArray &bytes, qint64 start)
 {
     QList<PrefsBlock> blocks;
-    std::vector<quint32> seen(idCount);
     const Bytes read(bytes);
     for (qint64 at = start; read.u8(at) == 0x5A && read.holds(at, 9);) {
         PrefsBlock block{.position = at,
@@ -105,7 +100,6 @@ QList<PrefsBlock> PrefsFile::chain(const QByteArray &bytes, qint64 start)
                          .contentId = *read.u16le(at + 7)};
         if (block.size < 2 || !read.holds(at + 7, block.size)) break;
         block.isPointer = at == start && block.blockType == 1 && block.size == 4;
-        if (!block.isPointer) block.occurrence = seen[block.contentId]++;
         blocks.append(block);
         at = block.end();
     }
@@ -126,19 +120,22 @@ PrefsFile::PrefsFile(QByteArray bytes, std::shared_ptr<const BlockSchema> schema
         file.blocks = std::move(blocks);
     }
     if (file.blocks.isEmpty()) throw PrefsError::notAPrefsFile();
-    file.orderById();
+    file.countOccurrences();
 }
 
 PrefsFile PrefsFile::read(const FileOps &files, const QString &path,
                           std::shared_ptr<const BlockSchema> schema)
 {
-    QByteArray bytes;
+    return PrefsFile(readBytes(files, path), std::move(schema));
+}
+
+QByteArray PrefsFile::readBytes(const FileOps &files, const QString &path)
+{
     try {
-        bytes = files.read(path);
+        return files.read(path);
     } catch (const FileError &error) {
         throw PrefsError::io("Could not read " + path + ": " + error.text());
     }
-    return PrefsFile(std::move(bytes), std::move(schema));
 }
 
 const QByteArray &PrefsFile::bytes() const
@@ -251,7 +248,11 @@ QByteArray PrefsFile::splice(const QByteArray &bytes, Range range, const QByteAr
     result += QByteArrayView(bytes).sliced(range.end);
     if (change == 0) return result;
 
-    const auto moved = [&](qint64 at) { return at >= range.end ? at + change : at; };
+    const auto moved = [&](qint64 at) {
+        if (at >= range.end) return at + change;
+        if (at >= range.start) throw PrefsError::structureChanged(); // what it points at is gone
+        return at;
+    };
     put(result, holder.position + 3, holder.size + change);
     put(result, first.position + 7, moved(file.u32(first.position + 7)));
     for (quint32 i = 0; i < *count; ++i) {

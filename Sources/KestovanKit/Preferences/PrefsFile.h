@@ -38,9 +38,10 @@ public:
     // Throws PrefsError::notAPrefsFile when no chain of blocks is found. Without a schema the
     // blocks are there but no fields.
     explicit PrefsFile(QByteArray bytes, std::shared_ptr<const BlockSchema> schema = {});
-    // Throws PrefsError "Could not read PATH: REASON" too.
+    // Both throw PrefsError "Could not read PATH: REASON" too.
     static PrefsFile read(const FileOps &files, const QString &path,
                           std::shared_ptr<const BlockSchema> schema);
+    static QByteArray readBytes(const FileOps &files, const QString &path);
 
     const QByteArray &bytes() const;
     qint64 headerLength() const;
@@ -61,6 +62,7 @@ public:
     static QByteArray splice(const QByteArray &bytes, Range range, const QByteArray &with);
 
     // The blocks that follow one another from `start` on, up to the first that isn't whole.
+    // Their occurrences aren't counted.
     static QList<PrefsBlock> chain(const QByteArray &bytes, qint64 start);
 
 private:

@@ -24,8 +24,7 @@ QList<PrefsHealth::Problem> PrefsHealth::check(const QByteArray &bytes, qint64 b
     const auto isIndex = [](const PrefsBlock &block) {
         return block.contentId == 2 && !block.isPointer;
     };
-    if (!isIndex(last))
-        problems.append(Problem{"last block", "it is " + last.key() + ", not the index"});
+    if (!isIndex(last)) problems.append(Problem{"last block", "it isn't the index"});
     const auto indexes = std::count_if(blocks.begin(), blocks.end(), isIndex);
     if (indexes != 1)
         problems.append(Problem{"index", QStringLiteral("there are %1 of them").arg(indexes)});

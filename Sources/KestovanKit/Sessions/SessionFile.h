@@ -22,9 +22,11 @@ QString marker(const QString &profile);
 std::optional<QString> profileName(const QString &tag);
 // Each name once, in the order of the session's text. Throws PrefsError.
 QStringList markedProfiles(const FileOps &files, const QString &session);
+QStringList profilesMarkedIn(const QByteArray &plain);
 std::optional<QString> markedProfile(const FileOps &files, const QString &session);
 
-// Sessions that Pro Tools' preferences list as recent, newest first; the ones there are.
-QStringList recentSessions(Mac &mac, const QByteArray &prefs);
+// The sessions and templates that Pro Tools' preferences list as recent, each once, in their
+// order. They may be gone.
+QStringList recentSessions(const QByteArray &prefs, const QString &startupVolume);
 
 } // namespace SessionFile

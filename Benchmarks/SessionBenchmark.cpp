@@ -1,0 +1,63 @@
+#include "KestovanKit/Preferences/PrefsFile.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+#include "Mac/Studio/Samples/SessionSample.h"
+
+#include <benchmark/benchmark.h>
+#include <chrono>
+
+namespace {
+
+const QByteArray &session(int scrambling)
+{
+    static QMap<int, QByteArray> made;
+    QByteArray &file = made[scrambling];
+    if (file.isEmpty()) {
+        SessionSample::Content content{.scrambling = scrambling};
+        const QByteArray payload(10'000, 'p');
+        for (int i = 0; i < 20'000; ++i)
+            content.blocks.append({1, quint16(0x3000 + i % 500), payload});
+        file = SessionSample::make(content);
+    }
+    return file;
+}
+
+template <class Work>
+double seconds(Work work)
+{
+    const auto start = std::chrono::steady_clock::now();
+    auto result = work();
+    benchmark::DoNotOptimize(result);
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Times the work beside a plain copy of the same bytes: "copies" is how many copies it costs.
+template <class Work>
+void againstACopy(benchmark::State &state, const QByteArray &bytes, Work work)
+{
+    double copying = 0, working = 0;
+    for (auto _ : state) {
+        copying += seconds([&] { return QByteArray(bytes.constData(), bytes.size()); });
+        const double time = seconds(work);
+        working += time;
+        state.SetIterationTime(time);
+    }
+    state.counters["copies"] = working / copying;
+}
+
+// At most 1.5 copies.
+void descramble(benchmark::State &state)
+{
+    const QByteArray &file = session(int(state.range(0)));
+    againstACopy(state, file, [&] { return SessionFile::decode(file); });
+}
+BENCHMARK(descramble)->Arg(1)->Arg(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// At most 1 copy.
+void parseBlocks(benchmark::State &state)
+{
+    const QByteArray &plain = session(0);
+    againstACopy(state, plain, [&] { return PrefsFile(plain); });
+}
+BENCHMARK(parseBlocks)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+} // namespace
