@@ -1,5 +1,7 @@
 #include "Mac/Plist.h"
 
+#include "Mac/PlistDepth.h"
+
 #include <cstdlib>
 #include <memory>
 #include <plist/plist.h>
@@ -17,9 +19,9 @@ QString ownedText(char *text)
     return result;
 }
 
-std::optional<Value> valueOf(plist_t node, int depth)
+std::optional<Value> valueOf(plist_t node)
 {
-    if (!node || depth > deepest) return {};
+    if (!node) return {};
     switch (plist_get_node_type(node)) {
     case PLIST_BOOLEAN: {
         uint8_t flag = 0;
@@ -54,7 +56,7 @@ std::optional<Value> valueOf(plist_t node, int depth)
     case PLIST_ARRAY: {
         Value::List list;
         for (uint32_t i = 0; i < plist_array_get_size(node); ++i) {
-            const auto item = valueOf(plist_array_get_item(node, i), depth + 1);
+            const auto item = valueOf(plist_array_get_item(node, i));
             if (!item) return {};
             list.append(*item);
         }
@@ -74,12 +76,13 @@ std::optional<Value> valueOf(plist_t node, int depth)
                 return Value(dictionary);
             }
             const QString name = ownedText(key);
-            const auto value = valueOf(item, depth + 1);
+            const auto value = valueOf(item);
             if (!value) return {};
             dictionary.insert(name, *value);
         }
     }
-    default: return {};
+    default:
+        return {};
     }
 }
 
@@ -104,7 +107,8 @@ plist_t nodeOf(const Value &value)
         plist_t operator()(const Value::List &list) const
         {
             plist_t node = plist_new_array();
-            for (const Value &item : list) plist_array_append_item(node, nodeOf(item));
+            for (const Value &item : list)
+                plist_array_append_item(node, nodeOf(item));
             return node;
         }
         plist_t operator()(const Value::Dictionary &dictionary) const
@@ -122,11 +126,11 @@ plist_t nodeOf(const Value &value)
 
 std::optional<Value> parsePlist(const QByteArray &bytes)
 {
-    if (bytes.isEmpty() || bytes.size() > INT32_MAX) return {};
+    if (bytes.isEmpty() || bytes.size() > INT32_MAX || !plistIsShallow(bytes, deepest)) return {};
     plist_t parsed = nullptr;
     plist_from_memory(bytes.constData(), uint32_t(bytes.size()), &parsed);
     const Node node(parsed, plist_free);
-    return valueOf(node.get(), 0);
+    return valueOf(node.get());
 }
 
 QByteArray writePlist(const Value &value, PlistForm form)

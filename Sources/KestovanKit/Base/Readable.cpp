@@ -1,19 +1,27 @@
 #include "KestovanKit/Base/Readable.h"
 
-std::optional<QByteArray> Readable::file(const FileOps &files, const QString &path, qint64 limit)
+// What `read` gives, or nothing when it fails.
+template <class Read>
+static auto unlessItFails(Read read) -> std::optional<decltype(read())>
 {
     try {
-        return files.read(path, limit);
+        return read();
     } catch (const FileError &) {
         return {};
     }
 }
 
+std::optional<QByteArray> Readable::file(const FileOps &files, const QString &path, qint64 limit)
+{
+    return unlessItFails([&] { return files.read(path, limit); });
+}
+
+std::optional<QByteArray> Readable::head(const FileOps &files, const QString &path, qint64 length)
+{
+    return unlessItFails([&] { return files.readHead(path, length); });
+}
+
 QStringList Readable::names(const FileOps &files, const QString &folder, FileOps::Hidden hidden)
 {
-    try {
-        return files.list(folder, hidden);
-    } catch (const FileError &) {
-        return {};
-    }
+    return unlessItFails([&] { return files.list(folder, hidden); }).value_or(QStringList());
 }

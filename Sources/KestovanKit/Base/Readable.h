@@ -7,6 +7,7 @@ namespace Readable {
 
 // Nothing for what isn't a regular file, or is larger than `limit`.
 std::optional<QByteArray> file(const FileOps &files, const QString &path, qint64 limit);
+std::optional<QByteArray> head(const FileOps &files, const QString &path, qint64 length);
 QStringList names(const FileOps &files, const QString &folder,
                   FileOps::Hidden hidden = FileOps::Hidden::Skip);
 

@@ -53,7 +53,7 @@ static QString trimmedWhere(const QString &text, bool (*drop)(QChar))
     qsizetype start = 0, end = text.size();
     while (start < end && drop(text[start])) ++start;
     while (end > start && drop(text[end - 1])) --end;
-    return text.mid(start, end - start);
+    return end - start == text.size() ? text : text.mid(start, end - start);
 }
 
 QString trimBlanks(const QString &text)

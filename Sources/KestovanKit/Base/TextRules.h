@@ -5,6 +5,7 @@
 #include <QString>
 #include <QStringList>
 #include <algorithm>
+#include <numeric>
 #include <optional>
 #include <vector>
 
@@ -79,8 +80,11 @@ QRegularExpression unicodePattern(const QString &pattern,
 template <class List, class Less>
 void tolerantStableSort(List &list, Less less)
 {
-    std::vector<typename List::value_type> from(list.begin(), list.end()), to = from;
-    const size_t count = from.size();
+    std::vector<typename List::value_type> items(std::make_move_iterator(list.begin()),
+                                                 std::make_move_iterator(list.end()));
+    const size_t count = items.size();
+    std::vector<size_t> from(count), to(count); // places of the items
+    std::iota(from.begin(), from.end(), 0);
     for (size_t width = 1; width < count; width *= 2) {
         for (size_t start = 0; start < count; start += 2 * width) {
             const size_t middle = std::min(start + width, count);
@@ -88,11 +92,12 @@ void tolerantStableSort(List &list, Less less)
             size_t left = start, right = middle;
             for (size_t out = start; out < end; ++out) {
                 const bool takeRight =
-                    left == middle || (right < end && less(from[right], from[left]));
-                to[out] = std::move(takeRight ? from[right++] : from[left++]);
+                    left == middle || (right < end && less(items[from[right]], items[from[left]]));
+                to[out] = takeRight ? from[right++] : from[left++];
             }
         }
         std::swap(from, to);
     }
-    std::move(from.begin(), from.end(), list.begin());
+    std::transform(from.begin(), from.end(), list.begin(), 
+                   [&](size_t place) { return std::move(items[place]); });
 }

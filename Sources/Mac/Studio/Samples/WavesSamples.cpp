@@ -32,8 +32,8 @@ void WavesSamples::install(const StudioFiles &files)
                        "15.0.30",
                        "AmbE",
                        "EQ",
-                       {{"AEqO", "Amber EQ Mono by Waves Audio Ltd."},
-                        {"AEqU", "Amber EQ Stereo by Waves Audio Ltd."}}};
+                       {{"AEqO", "Amber EQ Mono by Waves Audio"},
+                        {"AEqU", "Amber EQ Stereo by Waves Audio"}}};
     put(files, "V15", amber);
     put(files, "V15",
         {"VelvetComp",

@@ -1,0 +1,53 @@
+#include "Mac/Plist.h"
+
+#include <QTest>
+
+class PlistTest : public QObject {
+    Q_OBJECT
+
+    // A binary list of lists: each holds the next, `uses` times; the last one holds `end`.
+    static QByteArray nested(int depth, int uses, char end)
+    {
+        QByteArray bytes = "bplist00", offsets;
+        for (int i = 0; i < depth; ++i) {
+            offsets += char(bytes.size() >> 8);
+            offsets += char(bytes.size());
+            const bool last = i == depth - 1;
+            bytes += char(0xa0 + uses) + QByteArray(uses, last ? end : char(i + 1));
+        }
+        const qsizetype table = bytes.size();
+        const auto number = [](qsizetype value) {
+            return QByteArray(6, 0) + char(value >> 8) + char(value);
+        };
+        return bytes + offsets + QByteArray(6, 0) + "\x02\x01" + number(depth) + number(0) +
+               number(table);
+    }
+
+private Q_SLOTS:
+    void readsWhatItWrites()
+    {
+        const Value value =
+            Value::Dictionary{{"list", Value::List{1, 1.5, true, "é & <b>", QByteArray("\0x", 2)}},
+                              {"date", QDateTime::fromSecsSinceEpoch(1741944413, Qt::UTC)},
+                              {"empty", Value::Dictionary{}}};
+        QCOMPARE(parsePlist(writePlist(value)), std::optional(value));
+        QCOMPARE(parsePlist(writePlist(value, PlistForm::Binary)), std::optional(value));
+    }
+
+    void refusesWhatNeverEnds()
+    {
+        const QByteArray open = "<array><!-- </array> -->", close = "</array>";
+        QVERIFY(parsePlist("<plist>" + open.repeated(60) + close.repeated(60) + "</plist>"));
+        QVERIFY(
+            !parsePlist("<plist>" + open.repeated(300'000) + close.repeated(300'000) + "</plist>"));
+        QVERIFY(!parsePlist(nested(200, 1, 0)));
+        QVERIFY(!parsePlist(nested(2, 1, 0)));   // holds itself
+        QVERIFY(!parsePlist(nested(2, 1, 9)));   // holds what isn't there
+        QVERIFY(!parsePlist(nested(40, 4, 39))); // small, but endless when taken apart
+        QVERIFY(!parsePlist("bplist00"));
+        QVERIFY(!parsePlist("no list"));
+    }
+};
+
+QTEST_GUILESS_MAIN(PlistTest)
+#include "PlistTest.moc"
