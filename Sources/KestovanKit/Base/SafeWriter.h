@@ -89,6 +89,8 @@ public:
     std::optional<QByteArray> contents(const QString &path) const;
 
 private:
+    // Whether it is so again, by reading it.
+    bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
     std::optional<QString> copyFor(const Request &request);
     // Whether it is so again, by reading it.
     bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
