@@ -10,7 +10,7 @@ extern "C" int LLVMFuzzerInitialize(int *argc, char ***argv)
         seeds += SessionSample::make({type,
                                       3,
                                       {"Verse", "kestovan: Anna"},
-                                      {{"Vox", 1}},
+
                                       {{1, 0x2050, BlockFile::text("HD:Übung:a.ptx")}}});
     return addSeeds(argc, argv, seeds);
 }

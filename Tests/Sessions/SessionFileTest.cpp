@@ -26,11 +26,11 @@ private Q_SLOTS:
         QFETCH(int, type);
         QFETCH(int, seed);
         const QByteArray sound(300'000, 'z');
-        const QByteArray file = SessionSample::make(
-            {type, quint8(seed), {"Verse"}, {{"Lead Vox", 7}}, {{1, 0x1001, sound}}});
+        const QByteArray file =
+            SessionSample::make({type, quint8(seed), {"Verse"}, {{1, 0x1001, sound}}});
         const auto decoded = SessionFile::decode(file);
         QCOMPARE(decoded.xorType, type);
-        QCOMPARE(*decoded.blockCount, 7);
+        QCOMPARE(*decoded.blockCount, 4);
         QCOMPARE(PrefsHealth::check(decoded.bytes, PrefsHealth::sessionStart), {});
         const PrefsFile blocks(decoded.bytes);
         QCOMPARE(blocks.headerLength(), 20);

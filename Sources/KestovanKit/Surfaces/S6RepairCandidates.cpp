@@ -51,7 +51,7 @@ void collect(const FileOps &files, const QString &folder, int depth, qsizetype m
 QStringList recentSessions(Mac &mac, const QString &prefs)
 {
     try {
-        return SessionFile::recentSessions(mac, mac.files.read(prefs));
+        return SessionFile::recentSessions(mac.files.read(prefs), mac.places.startupVolume());
     } catch (const Failure &) {
         return {};
     }
