@@ -92,8 +92,6 @@ private:
     // Whether it is so again, by reading it.
     bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
     std::optional<QString> copyFor(const Request &request);
-    // Whether it is so again, by reading it.
-    bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
     QString copyInto(const QString &path, const QString &label, const QString &folder);
     QMap<QString, QString> origins(const QString &folder) const;
     QStringList sameFile(const QString &folder, const QString &path) const;
