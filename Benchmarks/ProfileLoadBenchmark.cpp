@@ -39,7 +39,7 @@ static void wholeProfileLoad(benchmark::State &state)
         QElapsedTimer timer;
         timer.start();
         for (const char *copy : {"/copy 1", "/copy 2"})
-            studio.files.create(copy, bytes);
+            studio.files.copy(prefs, copy);
         copying += timer.nsecsElapsed();
         for (const char *copy : {"/copy 1", "/copy 2"})
             studio.files.remove(copy);
