@@ -1,5 +1,7 @@
 #include "KestovanKit/ProTools/PTSL.h"
 #include "Fixtures/TestStudio.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+#include "Mac/Studio/Samples/SessionSample.h"
 
 using namespace std::chrono_literals;
 
@@ -8,10 +10,14 @@ namespace {
 const QString song = "/Users/anna/Documents/Song.ptx";
 
 struct Session : TestStudio {
-    Session()
+    explicit Session(const QByteArray &file = "a song")
     {
-        put(song, "a song");
+        put(song, file);
         proTools.install("2024.10.2");
+        open();
+    }
+    void open()
+    {
         proTools.start(song);
         runUntil([&] { return proTools.session() == song; });
     }
@@ -70,6 +76,22 @@ private Q_SLOTS:
         studio.scripting.refusals.clear();
         save();
         QVERIFY(!studio.proTools.hasUnsavedChanges());
+    }
+
+    void keepsMarkersInTheSessionsFile()
+    {
+        Session studio(SessionSample::make({.memoryLocations = {"Verse", "kestovan: Anna"}}));
+        QCOMPARE(studio.scripting.locationNames(), QStringList({"Verse", "kestovan: Anna"}));
+        const auto connection = studio.await(studio.ptsl.connect());
+        const auto anna = [](const QString &name) { return name.endsWith("Anna"); };
+        QVERIFY(studio.await(connection.renameLocation(anna, "kestovan: Zoë", "")));
+        const auto marked = [&] { return SessionFile::markedProfiles(studio.files, song); };
+        QCOMPARE(marked(), QStringList{"Anna"});
+        studio.await(connection.saveSession());
+        QCOMPARE(marked(), QStringList{"Zoë"});
+        studio.proTools.closeSession();
+        studio.open();
+        QCOMPARE(studio.scripting.locationNames(), QStringList({"Verse", "kestovan: Zoë"}));
     }
 
     void tellsWhetherProToolsIsBusy_data()

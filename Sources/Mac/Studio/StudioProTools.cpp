@@ -127,7 +127,8 @@ QCoro::Task<bool> StudioProTools::close()
 void StudioProTools::saveSession()
 {
     if (session().isEmpty()) return;
-    const QByteArray bytes = m_studio.files.read(session());
+    QByteArray bytes = m_studio.files.read(session());
+    if (sessionToSave) bytes = sessionToSave(bytes);
     QFile file(m_studio.files.real(session()));
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size()) return;
     m_unsaved = false;

@@ -28,7 +28,9 @@ public:
     void openSession(const QString &path) { open(path); }
     void closeSession() { close(); }
     void saveSession(); // writes the session's file again
-    void edit();        // leaves the session with changes to save
+    // What a save writes, from what the file holds; empty: the same again.
+    std::function<QByteArray(const QByteArray &)> sessionToSave;
+    void edit(); // leaves the session with changes to save
     void play();
     void stop();
 

@@ -1,5 +1,7 @@
 #include "Mac/Studio/StudioScripting.h"
 
+#include "KestovanKit/Base/PrefsError.h"
+#include "Mac/Studio/Samples/SessionSample.h"
 #include "Mac/Studio/Studio.h"
 
 #include <QJsonArray>
@@ -64,6 +66,7 @@ StudioScripting::StudioScripting(Studio &studio)
                [this](const QByteArray &message, const auto &answer) { receive(message, answer); }),
       m_following(studio.proTools.changed.subscribe([this] { follow(); }))
 {
+    studio.proTools.sessionToSave = [this](const QByteArray &old) { return withLocations(old); };
 }
 
 void StudioScripting::setOn(bool on)
@@ -91,8 +94,34 @@ void StudioScripting::follow()
     }
     if (const QString session = m_studio.proTools.session(); session != m_session) {
         m_session = session;
-        locations.clear();
+        locations = session.isEmpty() ? QList<QJsonObject>() : storedLocations();
     }
+}
+
+// None in a file that only stands for a session.
+QList<QJsonObject> StudioScripting::storedLocations() const
+try {
+    QList<QJsonObject> stored;
+    for (const auto &location : SessionSample::memoryLocations(m_studio.files.read(m_session)))
+        stored << QJsonObject{{"number", location.number},
+                              {"name", location.name},
+                              {"start_time", QString::number(location.start)},
+                              {"comments", location.comment}};
+    return stored;
+} catch (const Failure &) {
+    return {};
+}
+
+QByteArray StudioScripting::withLocations(const QByteArray &session) const
+try {
+    QList<SessionSample::Location> stored;
+    for (const QJsonObject &location : locations)
+        stored << SessionSample::Location{location["number"].toInt(), location["name"].toString(),
+                                          location["start_time"].toString().toLongLong(),
+                                          location["comments"].toString()};
+    return SessionSample::withMemoryLocations(session, stored);
+} catch (const PrefsError &) {
+    return session;
 }
 
 void StudioScripting::receive(const QByteArray &message, const StudioGrpcServer::Answer &answer)
@@ -137,7 +166,7 @@ QByteArray StudioScripting::reply(const QByteArray &message)
 
 QJsonObject StudioScripting::run(Command command, const QJsonObject &request)
 {
-    StudioProTools &proTools = m_studio.proTools;
+    const StudioProTools &proTools = m_studio.proTools;
     if (command == RegisterConnection) {
         if (request["company_name"].toString().isEmpty() ||
             request["application_name"].toString().isEmpty())
@@ -162,11 +191,22 @@ QJsonObject StudioScripting::run(Command command, const QJsonObject &request)
         edit(request);
         return {};
     case SaveSession:
-        proTools.saveSession();
+        save();
         return {};
     default:
         throw Refusal{1, "PT_Unknown", "Unknown command."};
     }
+}
+
+void StudioScripting::save()
+{
+    try {
+        m_studio.proTools.saveSession();
+    } catch (const FileError &error) {
+        throw Refusal{1, "PT_Unknown", error.text()};
+    }
+    if (m_studio.proTools.hasUnsavedChanges())
+        throw Refusal{1, "PT_Unknown", "The session couldn't be saved."};
 }
 
 QJsonObject StudioScripting::page(const QJsonObject &request) const

@@ -45,12 +45,15 @@ private:
         QString message;
     };
     void follow();
+    QList<QJsonObject> storedLocations() const;
+    QByteArray withLocations(const QByteArray &session) const;
     void receive(const QByteArray &message, const StudioGrpcServer::Answer &answer);
     QCoro::Task<> answerAfter(Clock::Duration wait, QByteArray message,
                               StudioGrpcServer::Answer answer);
     QByteArray reply(const QByteArray &message);
     QJsonObject run(Command command, const QJsonObject &request); // throws Refusal
     QJsonObject page(const QJsonObject &request) const;
+    void save();
     void create(const QJsonObject &location);
     void edit(const QJsonObject &location);
 

@@ -13,6 +13,17 @@ struct Content {
 };
 
 QByteArray make(const Content &content);
+
+struct Location {
+    int number = 0;
+    QString name;
+    qint64 start = 0; // in samples
+    QString comment;
+};
+// Both throw PrefsError for a file that isn't a session.
+QList<Location> memoryLocations(const QByteArray &file);
+QByteArray withMemoryLocations(const QByteArray &file, const QList<Location> &locations);
+
 // Only the scrambling, of a file whose header asks for none.
 QByteArray scramble(QByteArray plain, int type, quint8 seed);
 
