@@ -132,7 +132,7 @@ std::optional<QString> SafeWriter::copyFor(const Request &request)
 {
     using Step = ReplaceError::Step;
     std::optional<QString> copy;
-    QString problem = "the copy differs from “" + lastComponent(request.path) + "”.";
+    QString problem = "The copy differs from “" + lastComponent(request.path) + "”.";
     try {
         copy = request.backUp ? request.backUp(request.path, request.label)
                               : backup(request.path, request.label);

@@ -76,6 +76,13 @@ bool holds(const PrefsFile &file, const LiveSetting &setting, const QStringList 
     return true;
 }
 
+LoaderError loaderError(const Failure &failure, bool unchanged)
+{
+    if (!unchanged) return {failure.text() + " Revert can still put this Mac back.", false};
+    const auto *error = dynamic_cast<const ReplaceError *>(&failure);
+    return {error ? error->reason : failure.text(), true};
+}
+
 QString quoted(const QStringList &paths)
 {
     QStringList names;
@@ -208,11 +215,11 @@ PrefsWriter DiskLoader::writer(const Maps &maps)
 DiskLoader::Report DiskLoader::load(const Entry &entry, const Maps &maps,
                                     const QSet<QString> &installed, bool includeMac)
 {
-    if (entry.problem) throw LoaderError(*entry.problem, true);
     std::optional<QByteArray> earlier; // loads that are remembered already
     std::optional<UndoInfo> undo;
     Plan plan;
     try {
+        if (entry.problem) throw Failure(*entry.problem);
         if (ProTools::isRunning(m_mac.workspace)) throw PrefsError::proToolsRunning();
         if (canRevert()) earlier = m_mac.files.read(statePath());
         const auto target =
@@ -230,9 +237,9 @@ DiskLoader::Report DiskLoader::load(const Entry &entry, const Maps &maps,
                 remember(info, mac, entry.name);
             });
     } catch (const Failure &failure) {
-        if (undo && !changedSince(*undo).isEmpty()) throw LoaderError(failure.text(), false);
-        if (undo) forget(earlier);
-        throw LoaderError(failure.text(), true);
+        const bool unchanged = !undo || isAsBefore(*undo);
+        if (undo && unchanged) forget(earlier);
+        throw loaderError(failure, unchanged);
     }
 
     Report report{.loaded = plan.prefsCount()};
@@ -325,21 +332,19 @@ void DiskLoader::forget(const std::optional<QByteArray> &earlier)
     }
 }
 
-QStringList DiskLoader::changedSince(const UndoInfo &undo) const
+bool DiskLoader::isAsBefore(const UndoInfo &undo) const
 {
     auto files = undo.files;
     files.insert(ProTools::defaultPrefs(m_mac.places), undo.prefs);
-    QStringList changed;
-    for (auto it = files.begin(); it != files.end(); ++it) {
-        try {
-            const bool same = *it ? m_mac.files.read(it.key()) == m_mac.files.read(**it)
-                                  : !m_mac.files.exists(it.key());
-            if (!same) changed << it.key();
-        } catch (const FileError &) {
-            changed << it.key();
-        }
+    try {
+        for (auto file = files.begin(); file != files.end(); ++file)
+            if (*file ? m_mac.files.read(file.key()) != m_mac.files.read(**file)
+                      : m_mac.files.exists(file.key()))
+                return false;
+        return true;
+    } catch (const FileError &) {
+        return false;
     }
-    return changed;
 }
 
 QList<DiskLoader::Choice> DiskLoader::revert()
@@ -354,15 +359,13 @@ QList<DiskLoader::Choice> DiskLoader::revert()
         throw Failure(
             "Nothing was put back, because these backups are missing: " + quoted(missing) + ".");
 
-    const UndoInfo undo{state->prefsBackup, state->files};
-    try {
-        writer({}).undo(undo);
-    } catch (const Failure &failure) {
-        const QStringList left = changedSince(undo);
-        throw Failure(failure.text() + " Not put back yet: " + quoted(left) + ".");
-    }
+    writer({}).undo({state->prefsBackup, state->files});
     const QList<Choice> left = restoreMac(state->mac);
-    m_mac.files.remove(statePath());
+    try {
+        m_mac.files.remove(statePath());
+    } catch (const FileError &error) {
+        throw Failure("Pro Tools' files are put back, but this can't be noted: " + error.text());
+    }
     return left;
 }
 

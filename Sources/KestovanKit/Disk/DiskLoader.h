@@ -104,7 +104,7 @@ private:
     std::optional<State> state() const;
     void remember(const UndoInfo &undo, const QMap<QString, QString> &mac, const QString &name);
     void forget(const std::optional<QByteArray> &earlier);
-    QStringList changedSince(const UndoInfo &undo) const;
+    bool isAsBefore(const UndoInfo &undo) const;
     QList<Choice> restoreMac(const QMap<QString, QString> &values);
 
     Mac &m_mac;

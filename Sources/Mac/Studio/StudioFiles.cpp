@@ -222,6 +222,15 @@ void StudioFiles::put(const QString &path, const QByteArray &bytes) const
         throw failure(Kind::Other, path);
 }
 
+bool StudioFiles::forgetFaults()
+{
+    const QMutexLocker locked(&m_lock);
+    const bool any = !m_faults.isEmpty() || !m_damaged.isEmpty();
+    m_faults.clear();
+    m_damaged.clear();
+    return any;
+}
+
 void StudioFiles::check(Call call, const QString &path) const
 {
     const QMutexLocker locked(&m_lock);

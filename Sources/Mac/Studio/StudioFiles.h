@@ -19,6 +19,8 @@ public:
     void fail(Call call, const QString &part, FileError::Kind kind, int times = 1, int passes = 0);
     // What is next put in place at such a path lands there damaged.
     void damage(const QString &part);
+    // Whether there were any that haven't come about.
+    bool forgetFaults();
 
     // A file that was there all along: with the folders above it, in place of any that is there.
     void put(const QString &path, const QByteArray &bytes) const;

@@ -1,0 +1,347 @@
+#include "KestovanKit/Disk/DiskLoader.h"
+#include "Fixtures/TestStudio.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/MacSettings.h"
+#include "Mac/Studio/Samples/PrefsSample.h"
+
+using Call = StudioFiles::Call;
+using Kind = FileError::Kind;
+
+namespace {
+
+const QString drive = "/Volumes/Drive";
+const QString grids = "Display / Basics / Draw Grids in Edit Window";
+const QString waveforms = "Display / Basics / Draw Waveforms Rectified";
+const QString hotkeys = "Keyboard Shortcuts / Custom Shortcuts";
+const QString tags = "Tags / Custom Tags";
+const QString cache = "Playback Engine / Settings / Disk Cache Size"; // the map holds it back
+
+// A studio Mac with Pro Tools' preferences, and a drive with two people's profiles.
+struct Desk {
+    Desk()
+    {
+        studio.put(prefs, PrefsSample().bytes(studio.mac));
+        studio.put(folder + "PTCustomTags.txt", PrefsTexts::tags({"House"}).toUtf8());
+        studio.workspace.mount("Drive");
+
+        Profile anna = captured("Anna");
+        anna.settings[grids].spans = flipped(anna.settings[grids].spans);
+        anna.files = {{hotkeys, PrefsTexts::hotkeys({{"Mute", "M"}})},
+                      {tags, PrefsTexts::tags({"Anna"})}};
+        anna.live = {{"loopPlayback", "on"},
+                     {"mac.devices", "trackpad"},
+                     {"mac.tp.tapToClick", "on"},
+                     {"mac.naturalScrolling", "off"}};
+        store(anna);
+
+        Profile ben = captured("Ben");
+        ben.settings[waveforms].spans = flipped(ben.settings[waveforms].spans);
+        ben.files = {{tags, PrefsTexts::tags({"Ben"})}};
+        ben.live = {{"mac.devices", "trackpad"},
+                    {"mac.tp.tapToClick", "off"},
+                    {"mac.corner.tl", "Desktop"}};
+        store(ben);
+    }
+
+    static QStringList flipped(const QStringList &spans)
+    {
+        return {spans[0] == u"00" ? "01" : "00"};
+    }
+    PrefsFile file() const { return PrefsFile::read(studio.files, prefs, maps.schema); }
+    Profile captured(const QString &name) const
+    {
+        return MergeEngine(maps.settings, {}).capture(file(), name, studio.clock.now()).profile;
+    }
+    void store(const Profile &profile) { studio.put(path(profile.name), encode(profile)); }
+    QString path(const QString &name) const { return drive + "/Profiles/" + name + ".kestovan"; }
+
+    DiskLoader::Entry entry(const QString &name) const { return loader.entry(path(name)); }
+    DiskLoader::Plan plan(const QString &name, bool mac = true) const
+    {
+        return loader.plan(entry(name), maps, {}, mac);
+    }
+    DiskLoader::Report load(const QString &name, bool mac = true)
+    {
+        return loader.load(entry(name), maps, {}, mac);
+    }
+
+    // All of this Mac that a load may change.
+    QMap<QString, QByteArray> contents(const QString &folder) const
+    {
+        QMap<QString, QByteArray> found;
+        for (const QString &name : studio.files.list(folder, FileOps::Hidden::Show)) {
+            const QString path = folder + u'/' + name;
+            if (studio.files.info(path)->isFolder())
+                found.insert(contents(path));
+            else
+                found.insert(path, studio.get(path));
+        }
+        return found;
+    }
+    std::pair<QMap<QString, QByteArray>, MacSettings::Values> state()
+    {
+        return {contents(ProTools::prefsFolder(studio.places)), MacSettings(studio.mac).read()};
+    }
+    QString record() const { return loader.folder() + "/last-load.json"; }
+    QStringList backups(const QString &of) const
+    {
+        return studio.files.list(loader.folder() + "/Backups").filter(of);
+    }
+
+    mutable TestStudio studio;
+    const QString prefs = ProTools::defaultPrefs(studio.places);
+    const QString folder = ProTools::prefsFolder(studio.places) + u'/';
+    const DiskLoader::Maps maps = DiskLoader::Maps::bundled(studio.mac);
+    DiskLoader loader{studio.mac};
+};
+
+} // namespace
+
+class DiskLoaderTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void listsWhatLiesBesideIt()
+    {
+        Desk desk;
+        const QByteArray anna = desk.studio.get(desk.path("Anna"));
+        for (const char *name :
+             {"Anna.JSON", "Bass 10.kestovan", "alto.kestovan", "Bass 2.kestovan", "notes.txt",
+              ".hidden.kestovan", "Profiles/Old/Carl.kestovan"})
+            desk.studio.put(drive + '/' + name, anna);
+        desk.studio.put(drive + "/Cut.kestovan", anna.chopped(20));
+        desk.studio.put(drive + "/Folder.kestovan/x", "");
+        desk.studio.files.fail(Call::Read, "Bass 2", Kind::TooLarge);
+
+        QStringList seen;
+        for (const auto &entry : desk.loader.entries(drive)) {
+            QCOMPARE(entry.profile.has_value(), !entry.problem);
+            seen << entry.path.mid(drive.size() + 1) + ": " + entry.problem.value_or("fine");
+        }
+        QCOMPARE(seen,
+                 QStringList(
+                     {"alto.kestovan: fine", "Anna.JSON: fine", "Profiles/Anna.kestovan: fine",
+                      "Bass 2.kestovan: It can't be read - it may be damaged.",
+                      "Bass 10.kestovan: fine", "Profiles/Ben.kestovan: fine",
+                      "Cut.kestovan: It can't be read - it may be damaged.",
+                      "Folder.kestovan: It can't be read - it may be damaged, or still copying."}));
+        QVERIFY(desk.loader.entries("/Volumes/Gone").isEmpty());
+    }
+
+    void plansOnlyWhatDiffersAndMayBeLoaded()
+    {
+        Desk desk;
+        const auto plan = desk.plan("Anna");
+        QCOMPARE(plan.prefs.changes.size(), 1);
+        QCOMPARE(plan.prefs.changes[0].setting.label, grids);
+        QCOMPARE(plan.prefs.fileChanges.keys(), QStringList({hotkeys, tags}));
+        QCOMPARE(plan.options,
+                 (QList<DiskLoader::Choice>{{"loopPlayback", "Loop Playback", "on"}}));
+        QCOMPARE(plan.mac.keys(), QStringList({"mac.naturalScrolling", "mac.tp.tapToClick"}));
+        QCOMPARE(plan.count(), 6);
+        QVERIFY(desk.plan("Anna", false).mac.isEmpty());
+
+        Profile profile = *desk.entry("Anna").profile;
+        profile.live = {{"loopPlayback", "off"}, {"click", "on"}, {"prePostRoll", "perhaps"}};
+        profile.recall = {{grids, Recall::Stored}, {cache, Recall::Recall}};
+        QString &hex = profile.settings[cache].spans[0];
+        hex[hex.size() - 1] = hex.endsWith('1') ? '2' : '1';
+        profile.settings["Plug-in Favorites / Insert Favorites"].spans = {
+            Setting::favoritesHex({*PluginEntry::insert("EQ", "DigiEQ3 7bst", 1, 1)})};
+        desk.store(profile);
+        const auto other = desk.loader.plan(desk.entry("Anna"), desk.maps, {"another"}, true);
+        QVERIFY(other.prefs.changes.isEmpty() && other.options.isEmpty());
+        QCOMPARE(other.prefs.storedOnly.size(), 2);
+        QCOMPARE(other.optionsNeedSession, QStringList{"Click"});
+        QCOMPARE(other.leftOut.value("Plug-in Favorites / Insert Favorites"), QStringList{"EQ"});
+        QCOMPARE(DiskLoader::Plan().count(), 0);
+        QCOMPARE(desk.loader.plan({.problem = "damaged"}, desk.maps, {}, true).count(), 0);
+    }
+
+    void loadsAnnaThenBenAndPutsTheMacBack()
+    {
+        Desk desk;
+        const auto before = desk.state();
+        const QDateTime since = desk.studio.clock.now();
+        const auto report = desk.load("Anna");
+        QCOMPARE(report.loaded, 4);
+        QCOMPARE(report.macApplied, QStringList({"mac.naturalScrolling", "mac.tp.tapToClick"}));
+        QVERIFY(report.macFailed.isEmpty() && report.notAsWritten.isEmpty());
+        QCOMPARE(desk.plan("Anna").count(), 0);
+
+        desk.studio.clock.advance(std::chrono::hours(1));
+        desk.load("Ben");
+        QCOMPARE(desk.plan("Ben").count(), 0);
+        QCOMPARE(desk.loader.loadedSinceRevert()->profiles, QStringList({"Anna", "Ben"}));
+        QCOMPARE(desk.loader.loadedSinceRevert()->since, wholeSeconds(since));
+
+        QVERIFY(desk.loader.revert().isEmpty());
+        QVERIFY(desk.state() == before);
+        QVERIFY(!desk.loader.canRevert());
+        QCOMPARE(failureOf([&] { desk.loader.revert(); }),
+                 "Nothing to revert - no profile has been loaded here.");
+    }
+
+    // Whatever fails, and wherever: the Mac is as before, or a revert brings it back.
+    void survivesAFailureAtEachStep_data()
+    {
+        QTest::addColumn<int>("call");
+        QTest::addColumn<QString>("where");
+        const std::pair<const char *, Call> calls[] = {
+            {"read", Call::Read},       {"make path", Call::MakePath}, {"create", Call::Create},
+            {"replace", Call::Replace}, {"copy", Call::Copy},          {"remove", Call::Remove},
+            {"trash", Call::Trash}};
+        for (const auto &[name, call] : calls)
+            for (const char *where : {"/Avid/Pro Tools/", "/Ostrelle"})
+                QTest::addRow("%s in %s", name, where) << int(call) << QString(where);
+    }
+    void survivesAFailureAtEachStep()
+    {
+        QFETCH(int, call);
+        QFETCH(QString, where);
+        Desk desk;
+        const auto before = desk.state();
+        bool more = true;
+        for (int step = 0; more; ++step) {
+            desk.load("Anna");
+            const auto annas = desk.state();
+
+            desk.studio.files.fail(Call(call), where, Kind::Other, 1, step);
+            try {
+                desk.load("Ben");
+            } catch (const LoaderError &error) {
+                desk.studio.files.forgetFaults();
+                QVERIFY2(error.unchanged && desk.state() == annas, error.what());
+                QCOMPARE(desk.loader.loadedSinceRevert()->profiles, QStringList{"Anna"});
+            }
+            more = !desk.studio.files.forgetFaults();
+
+            desk.studio.files.fail(Call(call), where, Kind::Other, 1, step);
+            const QString failure = failureOf([&] { desk.loader.revert(); });
+            more |= !desk.studio.files.forgetFaults();
+            if (!failure.isEmpty()) desk.loader.revert();
+            QVERIFY2(desk.state() == before, qPrintable(failure));
+        }
+    }
+
+    void remembersALoadThatCouldNotBeTakenBack()
+    {
+        Desk desk;
+        const auto before = desk.state();
+        desk.studio.files.damage("Tools/Pro Tools Prefs");
+        desk.studio.files.damage("Tools/Pro Tools Prefs");
+        try {
+            desk.load("Anna");
+            QFAIL("it loaded");
+        } catch (const LoaderError &error) {
+            QVERIFY(!error.unchanged);
+            QVERIFY(error.text().endsWith("Revert can still put this Mac back."));
+        }
+        desk.loader.revert();
+        QVERIFY(desk.state() == before);
+    }
+
+    void touchesNothingWhileProToolsRuns()
+    {
+        Desk desk;
+        desk.load("Anna");
+        const auto before = desk.contents("/Users/anna/Library");
+        const QString quit = "Quit Pro Tools first - it writes its preferences when it quits.";
+        desk.studio.workspace.begin(ProTools::bundleId, "Pro Tools", [] { return true; });
+        QCOMPARE(failureOf([&] { desk.load("Ben"); }), quit);
+        QCOMPARE(failureOf([&] { desk.loader.revert(); }), quit);
+        QVERIFY(desk.contents("/Users/anna/Library") == before);
+    }
+
+    void keepsTheBackupsThatItNeeds()
+    {
+        Desk desk;
+        const auto before = desk.state();
+        desk.load("Anna", false);
+        for (int i = 0; i < 11; ++i) {
+            desk.studio.clock.advance(std::chrono::minutes(1));
+            desk.load("Ben", false);
+        }
+        QCOMPARE(desk.backups("Pro Tools Prefs").size(), 11); // ten, and the first one
+        desk.loader.revert();
+        QVERIFY(desk.state() == before);
+
+        // The clock is set back: the copy just made looks like the oldest.
+        desk.studio.clock.setNow(desk.studio.clock.now().addDays(-1));
+        desk.load("Anna", false);
+        desk.loader.revert();
+        QVERIFY(desk.state() == before);
+        QVERIFY(!desk.studio.files.exists("/Users/anna/.Trash/" + desk.backups("Prefs")[0]));
+    }
+
+    void keepsADamagedRecordAndAllItMayName()
+    {
+        Desk desk;
+        desk.load("Anna");
+        desk.studio.put(desk.record(), "{\"date\":");
+        QVERIFY(desk.loader.canRevert());
+        QVERIFY(!desk.loader.loadedSinceRevert());
+        QCOMPARE(failureOf([&] { desk.loader.revert(); }),
+                 "Nothing to revert - no profile has been loaded here.");
+        for (int i = 0; i < 12; ++i) {
+            desk.studio.clock.advance(std::chrono::minutes(1));
+            desk.load("Ben", false);
+        }
+        QCOMPARE(desk.backups("Pro Tools Prefs").size(), 13);
+        const QStringList aside = desk.studio.files.list(desk.loader.folder()).filter("damaged");
+        QCOMPARE(desk.studio.get(desk.loader.folder() + '/' + aside.value(0)), "{\"date\":");
+    }
+
+    void revertsAllOrNothing()
+    {
+        Desk desk;
+        desk.load("Anna");
+        const auto loaded = desk.state();
+        const QString tagsCopy = desk.backups("PTCustomTags")[0];
+        desk.studio.files.move(desk.loader.folder() + "/Backups/" + tagsCopy, "/Users/anna/x");
+        QCOMPARE(failureOf([&] { desk.loader.revert(); }),
+                 "Nothing was put back, because these backups are missing: “" + tagsCopy + "”.");
+        QVERIFY(desk.state() == loaded);
+        QVERIFY(desk.loader.canRevert());
+    }
+
+    void backsUpWhatARevertReplaces()
+    {
+        Desk desk;
+        desk.load("Anna");
+        desk.studio.clock.advance(std::chrono::minutes(1));
+        desk.studio.put(desk.folder + "PTCustomTags.txt", "changed since");
+        desk.loader.revert();
+        const QString copy = desk.backups("PTCustomTags").last();
+        QCOMPARE(desk.studio.get(desk.loader.folder() + "/Backups/" + copy), "changed since");
+    }
+
+    void tellsWhatOfTheMacCouldNotBeSetBack()
+    {
+        Desk desk;
+        desk.load("Anna");
+        desk.studio.devices.multitouch.clear();
+        desk.studio.devices.refusesNatural = true;
+        QCOMPARE(desk.loader.revert(),
+                 (QList<DiskLoader::Choice>{{"mac.naturalScrolling", "Natural scrolling", "on"},
+                                            {"mac.tp.tapToClick", "Tap to click", "off"}}));
+    }
+
+    void writesOptionsOnlyWhereTheyFit()
+    {
+        Desk desk;
+        const QByteArray bytes = desk.studio.get(desk.prefs);
+        QCOMPARE(DiskLoader::withOptions("not a file", {}, desk.maps), "not a file");
+        const auto on = [&](const DiskLoader::Maps &maps) {
+            return DiskLoader::withOptions(bytes, {{"loopPlayback", "Loop Playback", "on"}}, maps);
+        };
+        QVERIFY(on(desk.maps) != bytes);
+        QCOMPARE(on(desk.maps).size(), bytes.size());
+        auto maps = desk.maps;
+        maps.live.settings[0].prefs->values["on"] = {"0101"};
+        QCOMPARE(failureOf([&] { on(maps); }), PrefsError::verifyFailed("Loop Playback").text());
+    }
+};
+
+QTEST_GUILESS_MAIN(DiskLoaderTest)
+#include "DiskLoaderTest.moc"
