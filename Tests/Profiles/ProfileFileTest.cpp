@@ -22,11 +22,11 @@ class ProfileFileTest : public QObject {
         Profile read(const QString &path) const { return ProfileFile::read(studio.files, path); }
         void write(const QString &path, const Profile &profile)
         {
-            ProfileFile::write(studio.files, writer, path, profile);
+            ProfileFile::write(writer, path, profile);
         }
         void write(const QString &path, const Profile &profile, const Profile &before)
         {
-            ProfileFile::write(studio.files, writer, path, profile, before);
+            ProfileFile::write(writer, path, profile, before);
         }
         Profile stored(const QString &path, const Profile &profile)
         {

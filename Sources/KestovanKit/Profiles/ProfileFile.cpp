@@ -2,17 +2,6 @@
 
 namespace {
 
-// Nothing only when there is no file: one that can't be read must not be written over.
-std::optional<QByteArray> current(const FileOps &files, const QString &path)
-{
-    try {
-        return files.read(path, ProfileFile::largest);
-    } catch (const FileError &error) {
-        if (error.kind != FileError::Kind::NotFound) throw;
-        return {};
-    }
-}
-
 Profile stamped(Profile profile)
 {
     const QString content = profile.contentHash();
@@ -67,16 +56,15 @@ Profile ProfileFile::read(const FileOps &files, const QString &path)
     return decode<Profile>(files.read(path, largest));
 }
 
-void ProfileFile::write(const FileOps &files, SafeWriter &writer, const QString &path,
-                        const Profile &profile)
+void ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile)
 {
-    store(writer, path, current(files, path), profile);
+    store(writer, path, writer.contents(path), profile);
 }
 
-void ProfileFile::write(const FileOps &files, SafeWriter &writer, const QString &path,
-                        const Profile &profile, const Profile &before)
+void ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile,
+                        const Profile &before)
 {
-    const auto bytes = current(files, path);
+    const auto bytes = writer.contents(path);
     const QJsonObject disk = bytes ? objectIn(*bytes) : QJsonObject();
     if (disk.isEmpty()) return store(writer, path, bytes, profile);
     const QJsonObject both = merge(disk, toJson(before).toObject(), toJson(profile).toObject());

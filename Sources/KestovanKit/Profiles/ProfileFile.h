@@ -13,10 +13,9 @@ Profile read(const FileOps &files, const QString &path);
 
 // Stores the profile with fresh hashes; `profile` itself keeps those that it was read with. What
 // it replaces is backed up where that can be done. Throws FileError, ReplaceError or JsonError.
-void write(const FileOps &files, SafeWriter &writer, const QString &path, const Profile &profile);
+void write(SafeWriter &writer, const QString &path, const Profile &profile);
 // The same, with what others changed in the file since it was read as `before`.
-void write(const FileOps &files, SafeWriter &writer, const QString &path, const Profile &profile,
-           const Profile &before);
+void write(SafeWriter &writer, const QString &path, const Profile &profile, const Profile &before);
 
 // What is now on disk, with what the caller changed between `before` and `after`.
 QJsonObject merge(const QJsonObject &disk, const QJsonObject &before, const QJsonObject &after);
