@@ -98,7 +98,7 @@ QString LoaderModel::planInputs() const
     QStringList inputs{m_state.selected};
     QStringList files{ProTools::defaultPrefs(m_mac.places)};
     for (const Setting &setting : m_maps->settings.settings)
-        if (setting.file) files << FileSettings::path(m_mac.places, setting);
+        if (setting.file) files << FileSettings::paths(m_mac.places, setting);
     for (const QString &file : files) {
         const auto info = m_mac.files.target(file);
         inputs << (info ? QString::number(info->size) + '@'

@@ -130,6 +130,15 @@ QMap<QString, QString> FileSettings::read(Mac &mac, const SettingsMap &map)
     return texts;
 }
 
+QStringList FileSettings::paths(const Places &places, const Setting &setting)
+{
+    if (setting.control != u"presets") return {path(places, setting)};
+    QStringList paths;
+    for (int slot = 1; slot <= slotCount; ++slot)
+        paths << path(places, setting, slot);
+    return paths;
+}
+
 QMap<QString, QByteArray> FileSettings::contents(const Places &places, const Setting &setting,
                                                  const QString &text)
 {

@@ -9,6 +9,7 @@
 // an empty slot; a profile keeps them together as a JSON object of the filled slots.
 namespace FileSettings {
 
+QStringList paths(const Places &places, const Setting &setting);
 // The text of each by label. A file that isn't there is absent; one that can't be read throws
 // FileError, so that a saved text is never taken for "none".
 QMap<QString, QString> read(Mac &mac, const SettingsMap &map);
