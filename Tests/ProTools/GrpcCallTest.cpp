@@ -4,6 +4,7 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <nghttp2/nghttp2.h>
+#include <sys/socket.h>
 
 using namespace std::chrono_literals;
 
@@ -77,7 +78,8 @@ private:
             caller->flush();
         }
         const auto repeat = [this, caller] { caller->write(m_last); };
-        if (m_then == Then::Closes) caller->disconnectFromHost();
+        // Closed whole, the system would drop what the caller hasn't read yet.
+        if (m_then == Then::Closes) shutdown(int(caller->socketDescriptor()), SHUT_WR);
         if (m_then == Then::LetsTimePass) m_studio.clock.advance(5s);
         if (m_then != Then::RepeatsItsLastFrame) return;
         QObject::connect(caller, &QTcpSocket::bytesWritten, caller, repeat);
