@@ -215,18 +215,36 @@ PrefsWriter DiskLoader::writer(const Maps &maps)
 DiskLoader::Report DiskLoader::load(const Entry &entry, const Maps &maps,
                                     const QSet<QString> &installed, bool includeMac)
 {
-    std::optional<QByteArray> earlier; // loads that are remembered already
+    const Plan plan = loadFiles(entry, maps, installed, includeMac);
+    Report report{.loaded = plan.prefsCount()};
+    try {
+        const auto written =
+            PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
+        report.notAsWritten = writer(maps).notAsWritten(plan.prefs, written);
+    } catch (const PrefsError &) {
+        // The write has compared the whole file already.
+    }
+    // The plan has left out what the devices here don't have.
+    const auto mac = MacSettings(m_mac).apply(plan.mac, {}, true);
+    report.macApplied = mac.applied;
+    report.macFailed = mac.failed;
+    return report;
+}
+
+// What is replaced, and what the Mac's settings are, is remembered before anything changes.
+DiskLoader::Plan DiskLoader::loadFiles(const Entry &entry, const Maps &maps,
+                                       const QSet<QString> &installed, bool includeMac)
+{
+    std::optional<QByteArray> earlier; // the record of the loads before this one
     std::optional<UndoInfo> undo;
-    Plan plan;
     try {
         if (entry.problem) throw Failure(*entry.problem);
         if (ProTools::isRunning(m_mac.workspace)) throw PrefsError::proToolsRunning();
-        if (canRevert()) earlier = m_mac.files.read(statePath());
+        earlier = m_writer.contents(statePath());
         const auto target =
             PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
-        plan = planFor(entry, target, maps, installed, includeMac);
-        QMap<QString, QString> mac;
-        if (!plan.mac.isEmpty()) mac = MacSettings(m_mac).read();
+        const Plan plan = planFor(entry, target, maps, installed, includeMac);
+        QMap<QString, QString> mac = MacSettings(m_mac).read();
         mac.removeIf([&](const auto &setting) { return !plan.mac.contains(setting.key()); });
 
         writer(maps).write(
@@ -236,24 +254,12 @@ DiskLoader::Report DiskLoader::load(const Entry &entry, const Maps &maps,
                 undo = info;
                 remember(info, mac, entry.name);
             });
+        return plan;
     } catch (const Failure &failure) {
         const bool unchanged = !undo || isAsBefore(*undo);
         if (undo && unchanged) forget(earlier);
         throw loaderError(failure, unchanged);
     }
-
-    Report report{.loaded = plan.prefsCount()};
-    try {
-        const auto written =
-            PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
-        report.notAsWritten = writer(maps).notAsWritten(plan.prefs, written);
-    } catch (const PrefsError &) {
-        // The write has compared the whole file already.
-    }
-    const auto mac = MacSettings(m_mac).apply(plan.mac, {}, true);
-    report.macApplied = mac.applied;
-    report.macFailed = mac.failed;
-    return report;
 }
 
 QString DiskLoader::backup(const QString &path, const QString &label)

@@ -75,7 +75,7 @@ public:
     Entry entry(const QString &path) const;
 
     // What loading the entry would change now. `installed`: the ids of this Mac's plug-ins; with
-    // none known nothing is left out. Throws PrefsError when Pro Tools' preferences can't be read.
+    // none known nothing is left out. Throws Failure when Pro Tools' preferences can't be read.
     Plan plan(const Entry &entry, const Maps &maps, const QSet<QString> &installed,
               bool includeMac) const;
     // Throws LoaderError.
@@ -97,6 +97,8 @@ private:
 
     Plan planFor(const Entry &entry, const PrefsFile &target, const Maps &maps,
                  const QSet<QString> &installed, bool includeMac) const;
+    Plan loadFiles(const Entry &entry, const Maps &maps, const QSet<QString> &installed,
+                   bool includeMac);
     PrefsWriter writer(const Maps &maps);
     QString backup(const QString &path, const QString &label);
 
