@@ -57,6 +57,18 @@ private Q_SLOTS:
         QCOMPARE(studio.processes(), 0);
     }
 
+    void savesWhileItSaves()
+    {
+        StudioWithProTools studio;
+        studio.open();
+        studio.proTools.writePreferences();
+        studio.clock.advance(100ms);
+        studio.proTools.setMemory(PrefsSample{.otherBlocks = 2}.bytes(studio.mac));
+        studio.proTools.quit();
+        studio.clock.advance(5s);
+        QCOMPARE(studio.get(prefs), studio.proTools.memoryBytes());
+    }
+
     void makesPreferencesWhenThereAreNone()
     {
         StudioWithProTools studio;

@@ -129,7 +129,10 @@ QCoro::Task<> StudioProgram::writeInSteps(QString path, QByteArray bytes, Clock:
     file.write(bytes.first(bytes.size() / 2));
     file.flush();
     co_await m_studio.clock.sleep(m_scope, pause);
-    file.write(bytes.sliced(bytes.size() / 2));
+    // All of it again: another write may have begun meanwhile.
+    file.seek(0);
+    file.write(bytes);
+    file.resize(bytes.size());
 }
 
 void StudioProgram::answer(const QString &button)
