@@ -8,20 +8,19 @@
 #include "Mac/Studio/Samples/SessionSample.h"
 #include "Mac/Studio/Samples/UniversalAudioSamples.h"
 
-static QByteArray session(const QList<S6Sample::Track> &tracks, const S6Sample::Block &console,
+static QByteArray session(const QList<S6Sample::Track> &tracks, const BlockFile::Block &console,
                           const QStringList &memoryLocations, int scrambling = 5)
 {
-    QList<BlockFile::Block> blocks;
-    for (const S6Sample::Block &block : S6Sample::trackBlocks(tracks) + QList{console})
-        blocks << BlockFile::Block{1, block.contentId, block.contents};
-    return SessionSample::make({scrambling, 0x25, memoryLocations, blocks});
+    return SessionSample::make(
+        {scrambling, 0x25, memoryLocations, S6Sample::trackBlocks(tracks) + QList{console}});
 }
 
 static QList<S6Sample::Track> speech()
 {
     QList<S6Sample::Track> tracks;
     for (const QString &name : {"Dialogue 1", "Dialogue 2", "Room Tone", "Effects", "Music"})
-        tracks << S6Sample::Track{.name = name, .guid = name.toUtf8().leftJustified(8, '.', true)};
+        tracks << S6Sample::Track{.name = name,
+                                  .guid = name.toUtf8().rightJustified(8, '.').right(8)};
     return tracks;
 }
 
@@ -29,7 +28,7 @@ static QList<S6Sample::Track> speech()
 static QStringList putSessions(Studio &studio)
 {
     const S6Sample::Song song = S6Sample::song(), other = S6Sample::otherSong();
-    const S6Sample::Block noConsole = S6Sample::neverOnAConsole();
+    const BlockFile::Block noConsole = S6Sample::neverOnAConsole();
     const QString home = studio.places.documents() + "/Pro Tools/";
     const QString templates = home + "Session Templates/";
     const QStringList annas{"Verse", "Chorus", "kestovan: Anna"};

@@ -7,6 +7,8 @@
 
 namespace S6Sample {
 
+using BlockFile::number;
+
 namespace {
 
 enum Kind {
@@ -37,30 +39,11 @@ QMap<int, int> inARow(int first, int count)
     return strips;
 }
 
-template <class T>
-QByteArray little(T value)
-{
-    QByteArray bytes(sizeof(T), 0);
-    qToLittleEndian(value, bytes.data());
-    return bytes;
-}
 QByteArray big(quint32 value)
 {
     QByteArray bytes(4, 0);
     qToBigEndian(value, bytes.data());
     return bytes;
-}
-
-QByteArray record(quint16 contentId, const QByteArray &contents)
-{
-    return QByteArray("\x5A\x01\x00", 3) + little(quint32(contents.size() + 2)) +
-           little(contentId) + contents;
-}
-
-QByteArray named(const QString &name)
-{
-    const QByteArray bytes = name.toUtf8();
-    return little(quint32(bytes.size())) + bytes;
 }
 
 int s6Type(const Track &track)
@@ -244,39 +227,38 @@ QByteArray document(const Song &song)
     return Writer(song).document();
 }
 
-Block s6Block(const QByteArray &document)
+BlockFile::Block s6Block(const QByteArray &document)
 {
     const quint32 length = quint32(document.size());
-    const QByteArray text = big(length) + document;
-    const QByteArray inner =
-        QByteArray("\x5A\x00\x01", 3) + big(length + 6) + QByteArray("\x00\x01", 2) + text;
-    const QByteArray outer =
-        QByteArray("\x01\x23\x13\x00\x00\x00\x00\x00", 8) + little(quint32(inner.size())) + inner;
-    return {0x2302, little(quint32(1)) + QByteArray("\x5A\x01\x00", 3) +
-                        little(quint32(outer.size())) + outer};
+    const QByteArray inner = QByteArray("\x5A\x00\x01", 3) + big(length + 6) +
+                             QByteArray("\x00\x01", 2) + big(length) + document;
+    const QByteArray outer = number(0x13, 6) + BlockFile::number(inner.size()) + inner;
+    return {1, 0x2302, number(1) + BlockFile::block({1, 0x2301, outer})};
 }
 
-Block neverOnAConsole()
+BlockFile::Block neverOnAConsole()
 {
-    return {0x2302, QByteArray(4, 0)};
+    return {1, 0x2302, number(0)};
 }
 
-QList<Block> trackBlocks(const QList<Track> &tracks)
+QList<BlockFile::Block> trackBlocks(const QList<Track> &tracks)
 {
-    QByteArray list = little(quint32(tracks.size())), kinds = list, routing = list;
+    QList<QByteArray> list, kinds, routing;
     for (const Track &track : tracks) {
-        const QByteArray identity = QByteArray("\x2A\x00\x00\x00", 4) + track.guid;
-        list += record(0x251A, QByteArray(2, 0) + named(track.name) + QByteArray(3, 1) + identity +
-                                   QByteArray(6, 0) + little(quint16(track.color)));
-        kinds += record(0x210B, QByteArray(3, 0) + char(track.kind) + named(track.name) +
-                                    QByteArray(5, 1) + identity);
-        if (track.kind != Aux) continue;
-        QByteArray facts = QByteArray(2, 0) + identity;
+        const QByteArray name = BlockFile::text(track.name), identity = number(0x2A) + track.guid;
+        list += BlockFile::block({1, 0x251A,
+                                  number(0, 2) + name + number(0x010101, 3) + identity +
+                                      number(0, 6) + number(track.color, 2)});
+        kinds += BlockFile::block(
+            {1, 0x210B, number(0, 3) + char(track.kind) + name + number(0x010101, 5) + identity});
+        QByteArray facts = number(0, 2) + identity;
         facts.resize(160, 0);
         facts[138] = track.routingFolder;
-        routing += record(0x2619, named(track.name) + facts);
+        if (track.kind == Aux) routing += BlockFile::block({1, 0x2619, name + facts});
     }
-    return {{0x2519, list}, {0x2107, kinds}, {0x2624, routing}};
+    return {{1, 0x2519, BlockFile::list(list)},
+            {1, 0x2107, BlockFile::list(kinds)},
+            {1, 0x2624, BlockFile::list(routing)}};
 }
 
 } // namespace S6Sample

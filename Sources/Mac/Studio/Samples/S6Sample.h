@@ -1,8 +1,8 @@
 #pragma once
 
-#include <QList>
+#include "Mac/Studio/Samples/BlockFile.h"
+
 #include <QMap>
-#include <QString>
 
 // A song as an S6 keeps it inside its Pro Tools session: the document, and the blocks of the
 // session that it lies in and refers to.
@@ -46,12 +46,8 @@ Song otherSong();
 
 QByteArray document(const Song &song);
 
-struct Block {
-    quint16 contentId;
-    QByteArray contents; // what follows the content id
-};
-Block s6Block(const QByteArray &document);
-Block neverOnAConsole();
-QList<Block> trackBlocks(const QList<Track> &tracks);
+BlockFile::Block s6Block(const QByteArray &document);
+BlockFile::Block neverOnAConsole();
+QList<BlockFile::Block> trackBlocks(const QList<Track> &tracks);
 
 } // namespace S6Sample

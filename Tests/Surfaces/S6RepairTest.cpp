@@ -1,0 +1,131 @@
+#include "KestovanKit/Surfaces/S6Repair.h"
+#include "Fixtures/S6Fixture.h"
+#include "Fixtures/TestStudio.h"
+
+using S6Sample::Tables;
+
+class S6RepairTest : public QObject {
+    Q_OBJECT
+
+    const QString folder = "/Users/anna/Documents/Songs/";
+    const QString path = folder + "Night Train.ptx";
+
+    static QByteArray file(S6Sample::Song song, Tables tables = Tables::Named)
+    {
+        song.tables = tables;
+        return sessionFile(S6Sample::document(song), song.tracks);
+    }
+
+private Q_SLOTS:
+    void putsTablesBackInOrder()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(path, file(S6Sample::song()));
+        const S6::Surface before = S6Session::open(studio.mac, path).original;
+        studio.put(path, file(S6Sample::song(), Tables::Untyped));
+        const S6Session blank = S6Session::open(studio.mac, path);
+        QVERIFY(blank.hasBlankLookupTables());
+
+        const auto repair = blank.planRepair(studio.mac, {});
+        QCOMPARE(repair.report.summary(),
+                 "The track names were still there; their tables are put back in order.");
+        QVERIFY(S6Session::apply(studio.mac, writer, repair).endsWith("before S6 repair"));
+        const S6Session mended = S6Session::open(studio.mac, path);
+        QVERIFY(!mended.hasBlankLookupTables());
+        QCOMPARE(mended.original, before);
+        QCOMPARE(failureOf([&] { mended.planRepair(studio.mac, {}); }),
+                 "Safety check failed: Night Train's S6 track names aren't blank.");
+    }
+
+    void takesNamesFromAnOlderCopyOnly()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        const QString older = folder + "Night Train.old.ptx", other = folder + "Someone Else.ptx";
+        studio.put(older, file(S6Sample::song()));
+        studio.put(other, file(S6Sample::otherSong()));
+        studio.put(path, file(S6Sample::song(), Tables::Lost));
+        const S6Session blank = S6Session::open(studio.mac, path);
+
+        // Another song has the same small numbers, but not these tracks.
+        const auto misled = blank.planRepair(studio.mac, {other, path});
+        QVERIFY(misled.report.sources.isEmpty());
+
+        const auto repair = blank.planRepair(studio.mac, {other, older});
+        QCOMPARE(repair.report.sources.size(), 1);
+        QCOMPARE(repair.report.sources[0].path, older);
+        QVERIFY(repair.report.cleared.isEmpty());
+        S6Session::apply(studio.mac, writer, repair);
+        QCOMPARE(S6Session::open(studio.mac, path).original,
+                 S6Session::open(studio.mac, older).original);
+    }
+
+    void namesByTrackNumberOrClears()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        S6Sample::Song song = S6Sample::song();
+        song.tables = Tables::Lost;
+        QByteArray document = S6Sample::document(song);
+        // One fader of "Vocals" is of no track that the session has.
+        const qsizetype vocals = document.indexOf("\"Vocals\"");
+        document.replace(document.indexOf("ORDER=\"", vocals), 7, "ORDER=\"9");
+        studio.put(path, sessionFile(document, song.tracks));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {});
+        QCOMPARE(repair.report.summary(), "Title Layout, Tracking, Mix <A> are named from this "
+                                          "session's tracks (each fader's track number "
+                                          "and kind match). 12 faders can't be named and will be "
+                                          "left empty: Vocals 10, Locked faders 2.");
+        S6Session::apply(studio.mac, writer, repair);
+        const S6Session mended = S6Session::open(studio.mac, path);
+        QCOMPARE(mended.nameOf(mended.original.layouts[2].strips[8]), "Lead Vox");
+        QVERIFY(mended.original.layouts[3].strips.isEmpty() && mended.original.locks.isEmpty());
+        QCOMPARE(mended.document.unnamedTracks(), 0);
+    }
+
+    void writesNothingThatStaysUnnamed()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        S6Sample::Song song = S6Sample::song();
+        song.spillTrack = 24; // beyond layouts and locked faders
+        studio.put(path, file(song, Tables::Lost));
+        const QByteArray before = studio.get(path);
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {});
+        QVERIFY(!failureOf([&] { S6Session::apply(studio.mac, writer, repair); }).isEmpty());
+        QCOMPARE(studio.get(path), before);
+        QVERIFY(writer.backups(path).isEmpty());
+    }
+
+    void looksNearbyForCandidates()
+    {
+        TestStudio studio;
+        const QString prefs = "/Users/anna/prefs";
+        const auto put = [&](const QString &at) {
+            studio.clock.advance(std::chrono::minutes(1));
+            studio.files.makePath(at.section('/', 0, -2));
+            studio.files.create(at, "x");
+            return at;
+        };
+        put(path);
+        const QString old = put(folder + "Session File Backups/Night Train.bak.000.ptx");
+        const QString deep = put("/Users/anna/Documents/Album/B/Song.PTXT");
+        put("/Users/anna/Documents/Album/B/C/Too deep.ptx");
+        put("/Users/anna/Documents/Album/Player.app/Inside.ptx");
+        put("/Users/anna/Documents/Album/notes.txt");
+        put(folder + ".hidden.ptx");
+        const QString recent = put("/Users/anna/Elsewhere/Recent.ptx");
+        studio.put(prefs, QByteArray("\x03\x00\x01", 3) +
+                              "Macintosh HD:Users:anna:Elsewhere:Recent.ptx" + '\0' +
+                              "Macintosh HD:Users:anna:Documents:Songs:Night Train.ptx");
+        QCOMPARE(S6Session::repairCandidates(studio.mac, path, prefs, 10),
+                 QStringList({recent, deep, old}));
+        QCOMPARE(S6Session::repairCandidates(studio.mac, path, prefs, 1), QStringList({recent}));
+        QCOMPARE(S6Session::repairCandidates(studio.mac, path, "/none", 10),
+                 QStringList({deep, old}));
+    }
+};
+
+QTEST_GUILESS_MAIN(S6RepairTest)
+#include "S6RepairTest.moc"
