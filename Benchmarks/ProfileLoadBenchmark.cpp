@@ -3,7 +3,6 @@
 #include "Mac/Studio/Samples/PrefsSample.h"
 #include "Mac/Studio/Studio.h"
 
-#include <QDir>
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
@@ -14,9 +13,7 @@ static void wholeProfileLoad(benchmark::State &state)
 {
     QTemporaryDir folder;
     Studio studio(folder.path());
-    const QString contents = studio.files.real(studio.application.path + "/Contents");
-    QDir().mkpath(contents);
-    QFile::link(KESTOVAN_RESOURCES, contents + "/Resources");
+    studio.useResources(KESTOVAN_RESOURCES);
 
     const QString prefs = ProTools::defaultPrefs(studio.places);
     studio.files.makePath(ProTools::prefsFolder(studio.places));

@@ -86,8 +86,10 @@ private Q_SLOTS:
         Profile profile = captured();
         profile.settings[grids].spans = {"0000"};
         profile.settings[rectified].spans = {"09"};
+        profile.files.insert("Quick Presets / Fades", "{\"6\":\"no such slot\"}");
         const auto plan = engine.plan(profile, file(), {});
-        QCOMPARE(plan.skipped.size(), 2);
+        QCOMPARE(plan.skipped.size(), 3);
+        QVERIFY(plan.fileChanges.isEmpty());
         QVERIFY(plan.skipped[0].reason.contains("doesn't fit this Pro Tools version"));
         QVERIFY(plan.skipped[1].reason.contains("isn't known"));
         QVERIFY(engine.hasSaved(*map.setting(grids), profile) &&

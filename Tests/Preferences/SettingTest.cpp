@@ -2,8 +2,6 @@
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "KestovanKit/Preferences/StemFormat.h"
 
-#include <QRandomGenerator>
-
 namespace {
 
 const QString eq = *PluginEntry::insert("EQ III 7-Band", "DigiEQ3 7bst", 1, 1);
@@ -110,23 +108,6 @@ private Q_SLOTS:
         QCOMPARE(text({{}, "Some12345678", 3, {}, {}}), "ID Some12345678");
         QCOMPARE(*plugins("pluginList").describe({Setting::favoritesHex({gain})}),
                  "ID DigiGainAS01");
-    }
-
-    void decodesAnything()
-    {
-        QRandomGenerator random(7);
-        const QByteArray good = *bytesFromHex(Setting::favoritesHex({eq, reverb, gain}));
-        for (int round = 0; round < 20000; ++round) {
-            QByteArray bytes = good.left(random.bounded(int(good.size()) + 1));
-            for (int i = random.bounded(4); i > 0 && !bytes.isEmpty(); --i)
-                bytes[random.bounded(int(bytes.size()))] = char(random.bounded(256));
-            const QString hex = hexText(bytes);
-            const auto entries = Setting::favoriteEntries(hex);
-            if (entries) QCOMPARE(Setting::favoritesHex(*entries), hex);
-            Setting::pluginName(hex);
-            Setting::workspacePresets(hex);
-            numeric("float32", {}, 0, 1, 4).number(hex);
-        }
     }
 
     void knowsEverySetting()

@@ -139,6 +139,11 @@ QStringList FileSettings::paths(const Places &places, const Setting &setting)
     return paths;
 }
 
+bool FileSettings::isWritable(const Setting &setting, const QString &text)
+{
+    return setting.control != u"presets" || slotsIn(text);
+}
+
 QMap<QString, QByteArray> FileSettings::contents(const Places &places, const Setting &setting,
                                                  const QString &text)
 {

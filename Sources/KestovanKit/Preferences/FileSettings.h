@@ -13,8 +13,10 @@ QStringList paths(const Places &places, const Setting &setting);
 // The text of each by label. A file that isn't there is absent; one that can't be read throws
 // FileError, so that a saved text is never taken for "none".
 QMap<QString, QString> read(Mac &mac, const SettingsMap &map);
-// What the files hold when the setting has this text, by path. Throws PrefsError for a text that
-// doesn't decode.
+// Whether a load can write it: anything but Quick Presets that don't decode.
+bool isWritable(const Setting &setting, const QString &text);
+// What the files hold when the setting has this text, by path. Throws PrefsError for one
+// that can't be written.
 QMap<QString, QByteArray> contents(const Places &places, const Setting &setting,
                                    const QString &text);
 bool same(const std::optional<QString> &a, const std::optional<QString> &b);

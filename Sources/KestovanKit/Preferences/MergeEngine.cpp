@@ -224,6 +224,8 @@ MergeEngine::Plan MergeEngine::plan(const Profile &profile, const PrefsFile &tar
         if (FileSettings::same(*wanted,
                                now == currentFiles.constEnd() ? std::nullopt : std::optional(*now)))
             plan.unchanged << setting.label;
+        else if (!FileSettings::isWritable(setting, *wanted))
+            plan.skipped << Skip{setting.label, "its saved text can't be read" + needsUpdate};
         else if (isHeldBack(setting))
             plan.storedOnly << Change{setting, {}, {}};
         else
