@@ -2,14 +2,25 @@
 
 #include "KestovanKit/Base/Bytes.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Sessions/SessionFile.h"
 
 #include <QHBoxLayout>
 
 using State = StudioProgram::State;
 
-StudioPanel::StudioPanel(Studio &studio, StudioProTools &proTools, SettingsMap map,
-                         QStringList sessions, QStringList drives)
-    : m_studio(studio), m_proTools(proTools), m_map(std::move(map))
+static QStringList recentSessions(Studio &studio)
+{
+    try {
+        return SessionFile::recentSessions(studio.files.read(ProTools::defaultPrefs(studio.places)),
+                                           studio.places.startupVolume());
+    } catch (const FileError &) {
+        return {};
+    }
+}
+
+StudioPanel::StudioPanel(Studio &studio)
+    : m_studio(studio), m_proTools(studio.proTools), m_map(SettingsMap::bundled(studio.mac))
 {
     setWindowTitle("The studio Mac (a stand-in)");
     setStyleSheet("StudioPanel { background: #dfe6da; } QLabel { color: #26301f; }");
@@ -23,7 +34,8 @@ StudioPanel::StudioPanel(Studio &studio, StudioProTools &proTools, SettingsMap m
     row("Pro Tools", {m_state, m_start, m_quit});
 
     m_sessions = new QComboBox;
-    for (const QString &session : sessions) m_sessions->addItem(lastComponent(session), session);
+    for (const QString &session : recentSessions(studio))
+        m_sessions->addItem(lastComponent(session), session);
     m_open = button("Open", [this] { m_proTools.openSession(m_sessions->currentData().toString()); });
     m_close = button("Close", [this] { m_proTools.closeSession(); });
     m_play = button("Play", [this] { m_proTools.isPlaying() ? m_proTools.stop() : m_proTools.play(); });
@@ -39,7 +51,7 @@ StudioPanel::StudioPanel(Studio &studio, StudioProTools &proTools, SettingsMap m
     row("Preference", {m_settings, m_values, m_set});
 
     QList<QWidget *> buttons;
-    for (const QString &drive : drives) {
+    for (const QString drive : {"TRAVEL", "SESSIONS"}) {
         m_drives[drive] = button({}, [this, drive] {
             if (m_studio.files.exists("/Volumes/" + drive))
                 m_studio.workspace.eject(drive);
@@ -63,10 +75,10 @@ StudioPanel::StudioPanel(Studio &studio, StudioProTools &proTools, SettingsMap m
     row("It asks", buttons);
     m_layout->addStretch(1);
 
-    m_following << m_proTools.changed.subscribe([this] { show(); })
-                << m_studio.workspace.mounted.subscribe([this](const QString &) { show(); })
-                << m_studio.workspace.unmounted.subscribe([this](const QString &) { show(); });
-    show();
+    m_following.push_back(m_proTools.changed.subscribe([this] { draw(); }));
+    for (auto *drives : {&m_studio.workspace.mounted, &m_studio.workspace.unmounted})
+        m_following.push_back(drives->subscribe([this](const QString &) { draw(); }));
+    draw();
 }
 
 QPushButton *StudioPanel::button(const QString &text, std::function<void()> press)
@@ -87,7 +99,7 @@ void StudioPanel::row(const QString &title, const QList<QWidget *> &widgets)
     m_layout->addLayout(row);
 }
 
-void StudioPanel::show()
+void StudioPanel::draw()
 {
     static const QMap<State, QString> states{{State::Stopped, "closed"},
                                              {State::Starting, "starting…"},

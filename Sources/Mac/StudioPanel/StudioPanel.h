@@ -2,7 +2,6 @@
 
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "Mac/Studio/Studio.h"
-#include "Mac/Studio/StudioProTools.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -14,13 +13,12 @@
 // it, plugs drives in and out. Part of the stand-in, and looks like it.
 class StudioPanel : public QWidget {
 public:
-    StudioPanel(Studio &studio, StudioProTools &proTools, SettingsMap map, QStringList sessions,
-                QStringList drives);
+    explicit StudioPanel(Studio &studio);
 
 private:
     QPushButton *button(const QString &text, std::function<void()> press);
     void row(const QString &title, const QList<QWidget *> &widgets);
-    void show();
+    void draw();
     void listValues();
     void changeSetting();
 
@@ -33,5 +31,5 @@ private:
     QComboBox *m_sessions, *m_settings, *m_values;
     QList<QPushButton *> m_answers;
     QMap<QString, QPushButton *> m_drives;
-    QList<Subscription> m_following;
+    std::vector<Subscription> m_following;
 };

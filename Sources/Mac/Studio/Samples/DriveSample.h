@@ -1,0 +1,9 @@
+#pragma once
+
+class QString;
+class Studio;
+
+// Profiles as guests bring them on a drive: Anna's is what this Mac holds now, Ben's and Chloe's
+// differ, Dana's comes from a rig with other plug-ins, and one is damaged. Leaves a folder that
+// has profiles already as it is.
+void putGuestProfiles(Studio &studio, const QString &folder);
