@@ -37,11 +37,14 @@ LoaderModel::LoaderModel(Mac &mac) : m_mac(mac), m_loader(mac)
 QCoro::Task<> LoaderModel::start()
 {
     try {
-        m_installed = co_await m_mac.background.off(m_scope, Background::Queue::General, [&mac = m_mac] {
-            QSet<QString> ids;
-            for (const auto &variant : PluginCatalog::load(mac.files, PluginInventory::Paths::standard()).variants) ids.insert(variant.id);
-            return ids;
-        });
+        m_installed =
+            co_await m_mac.background.off(m_scope, Background::Queue::General, [&mac = m_mac] {
+                QSet<QString> ids;
+                for (const auto &variant :
+                     PluginCatalog::load(mac.files, PluginInventory::Paths::standard()).variants)
+                    ids.insert(variant.id);
+                return ids;
+            });
         plan();
         show();
     } catch (const Cancelled &) {
@@ -54,13 +57,21 @@ QCoro::Task<> LoaderModel::poll()
     try {
         for (;;) {
             co_await m_mac.clock.sleep(m_scope, 2s);
-            m_state.proToolsOpen = ProTools::isRunning(m_mac.workspace);
+            look();
             plan();
             show();
         }
     } catch (const Cancelled &) {
         // The window is gone.
     }
+}
+
+// At the other programs on this Mac.
+void LoaderModel::look()
+{
+    m_state.proToolsOpen = ProTools::isRunning(m_mac.workspace);
+    const auto mainId = AppName(m_mac).mainBundleId();
+    m_state.mainInstalled = mainId && m_mac.workspace.application(*mainId);
 }
 
 void LoaderModel::refresh()
@@ -74,11 +85,9 @@ void LoaderModel::refresh()
             break;
         }
     }
-    m_state.proToolsOpen = ProTools::isRunning(m_mac.workspace);
+    look();
     m_state.canRevert = m_loader.canRevert();
     m_state.loaded = m_loader.loadedSinceRevert();
-    const auto mainId = AppName(m_mac).mainBundleId();
-    m_state.mainInstalled = mainId && m_mac.workspace.application(*mainId);
     m_planned.clear();
     plan();
     show();
@@ -101,8 +110,8 @@ QString LoaderModel::planInputs() const
         if (setting.file) files << FileSettings::paths(m_mac.places, setting);
     for (const QString &file : files) {
         const auto info = m_mac.files.target(file);
-        inputs << (info ? QString::number(info->size) + '@'
-                              + QString::number(info->modified.toMSecsSinceEpoch())
+        inputs << (info ? QString::number(info->size) + '@' +
+                              QString::number(info->modified.toMSecsSinceEpoch())
                         : "-");
     }
     return inputs.join('\n');
@@ -134,11 +143,21 @@ void LoaderModel::show()
 void LoaderModel::perform(LoaderCommand command)
 {
     switch (command) {
-    case LoaderCommand::LoadAll: load(true); break;
-    case LoaderCommand::LoadOnlyProTools: load(false); break;
-    case LoaderCommand::Revert: revert(); break;
-    case LoaderCommand::HandOff: handOff(); break;
-    case LoaderCommand::OpenProTools: openProTools(); break;
+    case LoaderCommand::LoadAll:
+        load(true);
+        break;
+    case LoaderCommand::LoadOnlyProTools:
+        load(false);
+        break;
+    case LoaderCommand::Revert:
+        revert();
+        break;
+    case LoaderCommand::HandOff:
+        handOff();
+        break;
+    case LoaderCommand::OpenProTools:
+        openProTools();
+        break;
     case LoaderCommand::Dismiss:
         m_state.message.reset();
         show();
@@ -155,7 +174,8 @@ QCoro::Task<> LoaderModel::load(bool includeMac)
     show();
     try {
         // The window draws that first; and without the plug-ins' ids nothing could be left out.
-        do co_await m_mac.clock.sleep(m_scope, 50ms);
+        do
+            co_await m_mac.clock.sleep(m_scope, 50ms);
         while (!m_installed);
     } catch (const Cancelled &) {
         co_return;

@@ -26,6 +26,7 @@ private:
     void revert();
     void handOff();
     void openProTools();
+    void look();
     void plan();
     void show();
     QString planInputs() const;

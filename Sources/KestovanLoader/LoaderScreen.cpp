@@ -9,24 +9,27 @@ QString counted(qsizetype count, const QString &noun)
 
 QList<Line> summary(const DiskLoader::Plan &plan)
 {
-    QString first = counted(plan.prefs.changes.size(), "preference") + ", "
-                    + counted(plan.options.size(), "Options menu setting");
+    QString first = counted(plan.prefs.changes.size(), "preference") + ", " +
+                    counted(plan.options.size(), "Options menu setting");
     if (!plan.prefs.fileChanges.isEmpty())
         first += ", " + counted(plan.prefs.fileChanges.size(), "file");
-    if (!plan.mac.isEmpty()) first += ", " + counted(plan.mac.size(), "Mac setting") + " with Load All";
+    if (!plan.mac.isEmpty())
+        first += ", " + counted(plan.mac.size(), "Mac setting") + " with Load All";
     QList<Line> lines{{first + " differ from this Mac."}};
     if (!plan.prefs.storedOnly.isEmpty())
-        lines << Line{counted(plan.prefs.storedOnly.size(), "room setting")
-                          + " (Peripherals, Playback Engine...) stay this Mac's.",
+        lines << Line{counted(plan.prefs.storedOnly.size(), "room setting") +
+                          " (Peripherals, Playback Engine...) stay this Mac's.",
                       Tone::Secondary};
     if (!plan.optionsNeedSession.isEmpty())
-        lines << Line{"Not loaded here (each session keeps its own): "
-                          + plan.optionsNeedSession.join(", ") + ".",
+        lines << Line{"Not loaded here (each session keeps its own): " +
+                          plan.optionsNeedSession.join(", ") + ".",
                       Tone::Secondary};
     if (!plan.leftOut.isEmpty()) {
         QStringList names;
-        for (const QStringList &list : plan.leftOut) names << list;
-        lines << Line{"Left out - not installed on this Mac: " + names.join(", ") + ".", Tone::Secondary};
+        for (const QStringList &list : plan.leftOut)
+            names << list;
+        lines << Line{"Left out - not installed on this Mac: " + names.join(", ") + ".",
+                      Tone::Secondary};
     }
     return lines;
 }
@@ -52,14 +55,16 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
     screen.title = state.display;
     screen.subtitle = "Loads " + state.mainApp + " profiles into this Mac's Pro Tools";
     if (state.canRevert && state.loaded)
-        screen.banner = Notice{"Loaded here: " + state.loaded->profiles.join(", ")
-                                   + ". Revert puts this Mac back as it was before.",
-                               "arrow.uturn.backward.circle", Tone::Attention,
+        screen.banner = Notice{"Loaded here: " + state.loaded->profiles.join(", ") +
+                                   ". Revert puts this Mac back as it was before.",
+                               "arrow.uturn.backward.circle",
+                               Tone::Attention,
                                {action("Revert", LoaderCommand::Revert, free)}};
     for (const DiskLoader::Entry &entry : state.entries)
-        screen.rows.append({entry.path, entry.problem
-                                            ? Line{entry.name, Tone::Secondary, "exclamationmark.triangle"}
-                                            : Line{entry.name, Tone::Normal, "person.crop.circle"}});
+        screen.rows.append(
+            {entry.path, entry.problem
+                             ? Line{entry.name, Tone::Secondary, "exclamationmark.triangle"}
+                             : Line{entry.name, Tone::Normal, "person.crop.circle"}});
     screen.selected = state.selected;
     if (state.message) {
         QList<Action> buttons;
@@ -70,13 +75,14 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
     }
 
     if (!state.loadError.isEmpty()) {
-        screen.lines << Line{"The loader's settings maps are missing: " + state.loadError, Tone::Danger};
+        screen.lines << Line{"The loader's settings maps are missing: " + state.loadError,
+                             Tone::Danger};
         return screen;
     }
     if (state.entries.isEmpty()) {
         screen.empty = EmptyState{"No profiles here", "folder",
-                                  "Profiles saved to this drive with " + state.mainApp
-                                      + " appear here (" + state.folder + ")."};
+                                  "Profiles saved to this drive with " + state.mainApp +
+                                      " appear here (" + state.folder + ")."};
         return screen;
     }
     const DiskLoader::Entry *entry = state.entry();
@@ -85,29 +91,34 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
     if (entry->problem) {
         screen.lines << Line{*entry->problem, Tone::Attention, "exclamationmark.triangle"};
     } else if (state.mainInstalled) {
-        screen.lines << Line{state.mainApp + " is installed on this Mac, so profiles load through it."};
+        screen.lines << Line{state.mainApp +
+                             " is installed on this Mac, so profiles load through it."};
         screen.buttons << action("Load with " + state.mainApp, LoaderCommand::HandOff, true, true);
     } else {
-        screen.lines << Line{"Loads Pro Tools' preferences, Options menu, keyboard shortcuts and plug-in favorites.",
-                             Tone::Secondary};
+        screen.lines << Line{
+            "Loads Pro Tools' preferences, Options menu, keyboard shortcuts and plug-in favorites.",
+            Tone::Secondary};
         if (state.plan) screen.lines << summary(*state.plan);
         if (!state.busy.isEmpty()) screen.footer << Line{state.busy, Tone::Secondary};
         if (state.proToolsOpen)
-            screen.footer << Line{"Quit Pro Tools to load - it writes its preferences when it quits.",
-                                  Tone::Normal, "info.circle"};
+            screen.footer << Line{
+                "Quit Pro Tools to load - it writes its preferences when it quits.", Tone::Normal,
+                "info.circle"};
         screen.buttons << action("Only Pro Tools", LoaderCommand::LoadOnlyProTools, free)
-                       << action("Load All", LoaderCommand::LoadAll, free, true,
-                                 "Pro Tools, plus this Mac's trackpad, mouse and other Mac settings");
+                       << action(
+                              "Load All", LoaderCommand::LoadAll, free, true,
+                              "Pro Tools, plus this Mac's trackpad, mouse and other Mac settings");
     }
     return screen;
 }
 
 LoaderState::Message loadedMessage(const QString &name, const DiskLoader::Report &report)
 {
-    QString body = "Pro Tools will use " + counted(report.loaded, "setting") + " from “" + name
-                   + "” the next time it opens.";
+    QString body = "Pro Tools will use " + counted(report.loaded, "setting") + " from “" + name +
+                   "” the next time it opens.";
     if (const auto count = report.macApplied.size())
-        body += ' ' + QString::number(count) + " Mac setting" + (count == 1 ? " was" : "s were") + " set.";
+        body += ' ' + QString::number(count) + " Mac setting" + (count == 1 ? " was" : "s were") +
+                " set.";
     if (const auto count = report.macFailed.size())
         body += ' ' + counted(count, "Mac setting") + " couldn't be set.";
     if (!report.notAsWritten.isEmpty())
@@ -118,18 +129,22 @@ LoaderState::Message loadedMessage(const QString &name, const DiskLoader::Report
 
 LoaderState::Message notLoadedMessage(const QString &name, const LoaderError &error)
 {
-    return {"Couldn't load “" + name + "”", error.text() + (error.unchanged ? " Nothing was changed." : "")};
+    return {"Couldn't load “" + name + "”",
+            error.text() + (error.unchanged ? " Nothing was changed." : "")};
 }
 
-LoaderState::Message revertedMessage(const QStringList &profiles, const QList<DiskLoader::Choice> &left)
+LoaderState::Message revertedMessage(const QStringList &profiles,
+                                     const QList<DiskLoader::Choice> &left)
 {
-    const QString prefs = "Pro Tools' preferences"
-                          + (profiles.isEmpty() ? QString() : " (before “" + profiles.first() + "”)");
+    const QString prefs = "Pro Tools' preferences" +
+                          (profiles.isEmpty() ? QString() : " (before “" + profiles.first() + "”)");
     if (left.isEmpty())
         return {"This Mac is back as it was",
                 prefs + " and the Mac settings the loader changed are put back."};
     QStringList names;
-    for (const DiskLoader::Choice &choice : left) names << choice.name + " (was “" + choice.value + "”)";
+    for (const DiskLoader::Choice &choice : left)
+        names << choice.name + " (was “" + choice.value + "”)";
     return {"This Mac is almost back as it was",
-            prefs + " are put back. These Mac settings couldn't be set back: " + names.join(", ") + "."};
+            prefs + " are put back. These Mac settings couldn't be set back: " + names.join(", ") +
+                "."};
 }

@@ -5,9 +5,9 @@
 
 // What the loader knows, as plain values.
 struct LoaderState {
-    QString display;  // the program's name
-    QString mainApp;  // the main application's
-    QString folder;   // whose profiles are listed
+    QString display; // the program's name
+    QString mainApp; // the main application's
+    QString folder;  // whose profiles are listed
     bool mainInstalled = false;
     QString loadError; // why the settings maps are missing; empty when they are there
     QList<DiskLoader::Entry> entries;
@@ -55,4 +55,5 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
 // What is said after a load or a revert: made from what happened, never from what was meant to.
 LoaderState::Message loadedMessage(const QString &name, const DiskLoader::Report &report);
 LoaderState::Message notLoadedMessage(const QString &name, const LoaderError &error);
-LoaderState::Message revertedMessage(const QStringList &profiles, const QList<DiskLoader::Choice> &left);
+LoaderState::Message revertedMessage(const QStringList &profiles,
+                                     const QList<DiskLoader::Choice> &left);

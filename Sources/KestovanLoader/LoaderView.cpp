@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Layout/Symbol.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QSplitter>
 
 namespace {
@@ -16,7 +16,8 @@ void put(QVBoxLayout *layout, const QList<QWidget *> &widgets)
         }
         delete item;
     }
-    for (QWidget *widget : widgets) layout->addWidget(widget);
+    for (QWidget *widget : widgets)
+        layout->addWidget(widget);
 }
 
 QWidget *header(const LoaderScreen &screen)
@@ -102,8 +103,8 @@ void LoaderView::drawRows(const LoaderScreen &screen)
     m_list->clear();
     for (const LoaderScreen::Row &row : screen.rows) {
         const bool sound = row.line.tone == Tone::Normal;
-        auto *item = new QListWidgetItem(symbol(row.line.symbol, sound ? theme.accent : theme.attention),
-                                         row.line.text, m_list);
+        auto *item = new QListWidgetItem(
+            symbol(row.line.symbol, sound ? theme.accent : theme.attention), row.line.text, m_list);
         item->setForeground(toneColor(theme, row.line.tone));
         item->setData(Qt::UserRole, row.path);
         if (row.path == screen.selected) m_list->setCurrentItem(item);
@@ -117,10 +118,13 @@ QWidget *LoaderView::detail(const LoaderScreen &screen)
     auto *layout = new QVBoxLayout(detail);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(Theme::gap);
-    if (!screen.heading.isEmpty()) layout->addWidget(new TextLabel(screen.heading, Theme::Text::Large));
-    for (const Line &line : screen.lines) layout->addWidget(lineView(line));
+    if (!screen.heading.isEmpty())
+        layout->addWidget(new TextLabel(screen.heading, Theme::Text::Large));
+    for (const Line &line : screen.lines)
+        layout->addWidget(lineView(line));
     layout->addStretch(1);
-    for (const Line &line : screen.footer) layout->addWidget(lineView(line));
+    for (const Line &line : screen.footer)
+        layout->addWidget(lineView(line));
     if (!screen.buttons.isEmpty()) layout->addWidget(buttonRow(screen.buttons));
     return detail;
 }
@@ -131,4 +135,14 @@ void LoaderView::changeEvent(QEvent *event)
     if (event->type() != QEvent::ApplicationPaletteChange || !m_drawn) return;
     m_drawn = false; // every colour may have changed
     draw(m_shown);
+}
+
+// A window has no default button by itself, as a sheet has.
+void LoaderView::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        for (const Action &action : QList(m_shown.buttons))
+            if (action.isDefault && action.enabled) return action.run();
+    }
+    QWidget::keyPressEvent(event);
 }

@@ -15,8 +15,10 @@ LoaderState loaderState()
     state.mainApp = "Kestovan";
     state.folder = "/Volumes/TRAVEL";
     for (const char *name : {"Anna", "Ben - Tracking", "Guest R&B <b>%1</b>"})
-        state.entries.append(Entry{QString("/Volumes/TRAVEL/Profiles/") + name, name, Profile(), {}});
-    state.entries.append(Entry{"/Volumes/TRAVEL/Old", "Old mix room", {}, "It can't be read - it may be damaged."});
+        state.entries.append(
+            Entry{QString("/Volumes/TRAVEL/Profiles/") + name, name, Profile(), {}});
+    state.entries.append(
+        Entry{"/Volumes/TRAVEL/Old", "Old mix room", {}, "It can't be read - it may be damaged."});
     state.selected = state.entries[1].path;
     DiskLoader::Plan plan;
     plan.prefs.changes.resize(14);
@@ -81,7 +83,8 @@ int main(int argc, char **argv)
             LoaderView view(&screen, [](const QString &) {});
             view.resize(700, 480);
             view.show();
-            for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
+            for (int turn = 0; turn < 5; ++turn)
+                QCoreApplication::processEvents();
             QPixmap picture = view.grab();
             if (const auto *sheet = view.findChild<QDialog *>()) {
                 QPainter painter(&picture);
@@ -89,7 +92,8 @@ int main(int argc, char **argv)
                 const QPixmap above = const_cast<QDialog *>(sheet)->grab();
                 painter.drawPixmap((picture.width() - above.width()) / 2, 90, above);
             }
-            const QString name = folder.filePath("loader-" + it.key() + (dark ? "-dark" : "-light") + ".png");
+            const QString name =
+                folder.filePath("loader-" + it.key() + (dark ? "-dark" : "-light") + ".png");
             if (!picture.save(name)) return 1;
             qInfo("%s", qPrintable(name));
         }

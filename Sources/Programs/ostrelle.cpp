@@ -3,6 +3,7 @@
 #include "KestovanLoader/LoaderView.h"
 #include "Mac/Studio/FurnishedStudio.h"
 #include "Mac/Studio/Samples/DriveSample.h"
+#include "Mac/Studio/Samples/MainAppSample.h"
 #include "Mac/StudioPanel/StudioPanel.h"
 
 #include <QCommandLineParser>
@@ -18,9 +19,11 @@ void place(Studio &studio, const QString &folder)
     const QString bundle = folder + "/Ostrelle.app";
     if (studio.files.exists(bundle)) studio.files.remove(bundle);
     studio.files.makePath(folder);
-    std::filesystem::copy(
-        QFileInfo(QCoreApplication::applicationDirPath() + "/../..").canonicalFilePath().toStdString(),
-        studio.files.real(bundle).toStdString(), std::filesystem::copy_options::recursive);
+    std::filesystem::copy(QFileInfo(QCoreApplication::applicationDirPath() + "/../..")
+                              .canonicalFilePath()
+                              .toStdString(),
+                          studio.files.real(bundle).toStdString(),
+                          std::filesystem::copy_options::recursive);
     studio.application.path = bundle;
 }
 
@@ -40,9 +43,10 @@ int main(int argc, char **argv)
     application.setWindowIcon(QIcon(":/Icons/Ostrelle.svg"));
     QCommandLineParser options;
     options.addHelpOption();
-    options.addOptions({{"studio", "The folder of the studio Mac; made when it is new.", "folder", ".studio"},
-                        {"place", "Where the program lies on that Mac.", "folder", "/Volumes/TRAVEL"},
-                        {"picture", "Saves a picture of the window and ends.", "file"}});
+    options.addOptions(
+        {{"studio", "The folder of the studio Mac; made when it is new.", "folder", ".studio"},
+         {"place", "Where the program lies on that Mac.", "folder", "/Volumes/TRAVEL"},
+         {"picture", "Saves a picture of the window and ends.", "file"}});
     options.process(application);
     Theme::of(application.palette()).apply(application);
 
@@ -51,23 +55,25 @@ int main(int argc, char **argv)
     place(studio, options.value("place"));
     furnish(studio);
     putGuestProfiles(studio, "/Volumes/TRAVEL/Profiles");
+    if (studio.files.exists("/Applications/Kestovan.app")) installMainApp(studio);
     studio.application.onTerminate = [] { QCoreApplication::quit(); };
     QObject::connect(&application, &QGuiApplication::applicationStateChanged, &application,
                      [&studio](Qt::ApplicationState state) {
-                         if (state == Qt::ApplicationActive) studio.application.becameActive.notify();
+                         if (state == Qt::ApplicationActive)
+                             studio.application.becameActive.notify();
                      });
 
     LoaderModel model(studio.mac);
     LoaderView window(model.screen(), [&model](const QString &path) { model.select(path); });
-    window.resize(720, 500);
+    window.setGeometry(80, 60, 720, 500);
     window.show();
     if (options.isSet("picture")) {
         QTimer::singleShot(1500, &window, [&] { savePicture(window, options.value("picture")); });
         return application.exec();
     }
     StudioPanel panel(studio);
+    panel.setGeometry(80, 620, 720, 240);
     panel.show();
-    panel.move(window.x(), window.frameGeometry().bottom() + 20);
     window.activateWindow();
     return application.exec();
 }

@@ -23,7 +23,8 @@ QPushButton *button(const Action &action)
     button->setEnabled(action.enabled);
     button->setAutoDefault(false);
     button->setDefault(action.isDefault && action.enabled);
-    button->setToolTip(action.help.isEmpty() ? QString() : "<span>" + action.help.toHtmlEscaped() + "</span>");
+    button->setToolTip(action.help.isEmpty() ? QString()
+                                             : "<span>" + action.help.toHtmlEscaped() + "</span>");
     button->setAccessibleName(action.title);
     QObject::connect(button, &QPushButton::clicked, button, [run = action.run] {
         const auto now = run; // the view that holds the button may go with it
@@ -37,10 +38,14 @@ QPushButton *button(const Action &action)
 QColor toneColor(const Theme &theme, Tone tone)
 {
     switch (tone) {
-    case Tone::Secondary: return theme.secondary;
-    case Tone::Attention: return theme.attention;
-    case Tone::Danger: return theme.danger;
-    case Tone::Normal: break;
+    case Tone::Secondary:
+        return theme.secondary;
+    case Tone::Attention:
+        return theme.attention;
+    case Tone::Danger:
+        return theme.danger;
+    case Tone::Normal:
+        break;
     }
     return theme.text;
 }
@@ -110,7 +115,8 @@ QWidget *noticeView(const Notice &notice)
     layout->setSpacing(2 * Theme::step);
     layout->addWidget(symbolView(notice.symbol, toneColor(theme, notice.tone), 16));
     layout->addWidget(new TextLabel(notice.text), 1);
-    for (const Action &action : notice.actions) layout->addWidget(button(action));
+    for (const Action &action : notice.actions)
+        layout->addWidget(button(action));
     return row;
 }
 
@@ -139,7 +145,8 @@ QWidget *buttonRow(const QList<Action> &actions)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(2 * Theme::step);
     layout->addStretch(1);
-    for (const Action &action : actions) layout->addWidget(button(action));
+    for (const Action &action : actions)
+        layout->addWidget(button(action));
     return row;
 }
 
@@ -168,7 +175,10 @@ AlertSheet::AlertSheet(const Alert &alert, QWidget *window) : QDialog(window)
     QList<Action> buttons = alert.buttons;
     for (qsizetype i = 0; i < buttons.size(); ++i)
         buttons[i].run = [this, i] { done(int(i) + 1); };
-    layout->addWidget(buttonRow(buttons));
+    auto *row = buttonRow(buttons);
+    layout->addWidget(row);
+    for (auto *button : row->findChildren<QPushButton *>())
+        if (button->isDefault()) button->setFocus();
     connect(this, &QDialog::finished, this, [actions = alert.buttons](int result) {
         const auto run = (result > 0 ? actions[result - 1] : actions.last()).run;
         if (run) run();

@@ -20,8 +20,8 @@ struct Action {
     // What a person can tell apart.
     bool operator==(const Action &other) const
     {
-        return title == other.title && enabled == other.enabled && isDefault == other.isDefault
-               && help == other.help;
+        return title == other.title && enabled == other.enabled && isDefault == other.isDefault &&
+               help == other.help;
     }
 };
 

@@ -23,8 +23,10 @@ QIcon symbol(const QString &name, const QColor &tint)
     const QByteArray drawing = file.readAll();
     QIcon icon;
     // In a selected row it lies on the accent colour.
-    for (const auto &[mode, colour] : {std::pair(QIcon::Normal, tint), std::pair(QIcon::Selected, QColor(Qt::white))}) {
-        QSvgRenderer renderer(QByteArray(drawing).replace("currentColor", colour.name().toLatin1()));
+    for (const auto &[mode, colour] :
+         {std::pair(QIcon::Normal, tint), std::pair(QIcon::Selected, QColor(Qt::white))}) {
+        QSvgRenderer renderer(
+            QByteArray(drawing).replace("currentColor", colour.name().toLatin1()));
         for (const int size : {16, 20, 32, 40, 64, 96}) {
             QPixmap pixmap(size, size);
             pixmap.fill(Qt::transparent);

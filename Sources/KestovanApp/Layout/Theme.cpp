@@ -5,16 +5,30 @@
 
 Theme Theme::light()
 {
-    return {.window = "#f4f4f6", .panel = "#ffffff", .text = "#1d1d1f", .secondary = "#65656b",
-            .line = "#d9d9de", .accent = "#0a66d0", .accentText = "#ffffff", .attention = "#b25a00",
-            .danger = "#c9271d", .button = "#ffffff"};
+    return {.window = "#f4f4f6",
+            .panel = "#ffffff",
+            .text = "#1d1d1f",
+            .secondary = "#65656b",
+            .line = "#d9d9de",
+            .accent = "#0a66d0",
+            .accentText = "#ffffff",
+            .attention = "#b25a00",
+            .danger = "#c9271d",
+            .button = "#ffffff"};
 }
 
 Theme Theme::dark()
 {
-    return {.window = "#1c1c1e", .panel = "#28282b", .text = "#ececee", .secondary = "#a0a0a7",
-            .line = "#3b3b40", .accent = "#2f7fe6", .accentText = "#ffffff", .attention = "#ffa23a",
-            .danger = "#ff6a5e", .button = "#3a3a3f"};
+    return {.window = "#1c1c1e",
+            .panel = "#28282b",
+            .text = "#ececee",
+            .secondary = "#a0a0a7",
+            .line = "#3b3b40",
+            .accent = "#2f7fe6",
+            .accentText = "#ffffff",
+            .attention = "#ffa23a",
+            .danger = "#ff6a5e",
+            .button = "#3a3a3f"};
 }
 
 const Theme &Theme::of(const QPalette &palette)
@@ -32,7 +46,10 @@ QFont Theme::font(Text text)
         return QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
     }();
     QFont font(family);
-    font.setPixelSize(text == Text::Secondary ? 11 : text == Text::Title ? 15 : text == Text::Large ? 18 : 13);
+    font.setPixelSize(text == Text::Secondary ? 11
+                      : text == Text::Title   ? 15
+                      : text == Text::Large   ? 18
+                                              : 13);
     font.setWeight(text == Text::Title || text == Text::Large ? QFont::DemiBold : QFont::Normal);
     return font;
 }
@@ -42,7 +59,8 @@ QPalette Theme::palette() const
     QPalette palette(button, window);
     palette.setColor(QPalette::Base, panel);
     palette.setColor(QPalette::AlternateBase, window);
-    for (const auto role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText, QPalette::ToolTipText})
+    for (const auto role :
+         {QPalette::Text, QPalette::WindowText, QPalette::ButtonText, QPalette::ToolTipText})
         palette.setColor(role, text);
     palette.setColor(QPalette::PlaceholderText, secondary);
     palette.setColor(QPalette::ToolTipBase, panel);

@@ -4,7 +4,9 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Sessions/SessionFile.h"
+#include "Mac/Studio/Samples/MainAppSample.h"
 
+#include <QCheckBox>
 #include <QHBoxLayout>
 
 using State = StudioProgram::State;
@@ -23,7 +25,8 @@ StudioPanel::StudioPanel(Studio &studio)
     : m_studio(studio), m_proTools(studio.proTools), m_map(SettingsMap::bundled(studio.mac))
 {
     setWindowTitle("The studio Mac (a stand-in)");
-    setStyleSheet("StudioPanel { background: #dfe6da; } QLabel { color: #26301f; }");
+    setObjectName("studio");
+    setStyleSheet("#studio { background: #dfe6da; } QLabel { color: #26301f; }");
     setAttribute(Qt::WA_StyledBackground);
     m_layout = new QVBoxLayout(this);
 
@@ -36,9 +39,11 @@ StudioPanel::StudioPanel(Studio &studio)
     m_sessions = new QComboBox;
     for (const QString &session : recentSessions(studio))
         m_sessions->addItem(lastComponent(session), session);
-    m_open = button("Open", [this] { m_proTools.openSession(m_sessions->currentData().toString()); });
+    m_open =
+        button("Open", [this] { m_proTools.openSession(m_sessions->currentData().toString()); });
     m_close = button("Close", [this] { m_proTools.closeSession(); });
-    m_play = button("Play", [this] { m_proTools.isPlaying() ? m_proTools.stop() : m_proTools.play(); });
+    m_play =
+        button("Play", [this] { m_proTools.isPlaying() ? m_proTools.stop() : m_proTools.play(); });
     row("Session", {m_sessions, m_open, m_close, m_play});
 
     m_settings = new QComboBox;
@@ -62,13 +67,20 @@ StudioPanel::StudioPanel(Studio &studio)
     }
     row("Drives", buttons);
 
+    auto *mainApp = new QCheckBox("is installed");
+    mainApp->setChecked(m_studio.files.exists("/Applications/Kestovan.app"));
+    connect(mainApp, &QCheckBox::toggled, this,
+            [this](bool on) { on ? installMainApp(m_studio) : removeMainApp(m_studio); });
+    row("Kestovan", {mainApp});
+
     m_alertText = new QLabel;
     m_alertText->setTextFormat(Qt::PlainText);
     m_alertText->setWordWrap(true);
     buttons = {m_alertText};
     for (int i = 0; i < 3; ++i) {
         auto *answer = button({}, {});
-        connect(answer, &QPushButton::clicked, this, [this, answer] { m_proTools.answer(answer->text()); });
+        connect(answer, &QPushButton::clicked, this,
+                [this, answer] { m_proTools.answer(answer->text()); });
         m_answers << answer;
         buttons << answer;
     }
@@ -94,7 +106,8 @@ void StudioPanel::row(const QString &title, const QList<QWidget *> &widgets)
     auto *label = new QLabel(title);
     label->setFixedWidth(80);
     row->addWidget(label);
-    for (QWidget *widget : widgets) row->addWidget(widget);
+    for (QWidget *widget : widgets)
+        row->addWidget(widget);
     row->addStretch(1);
     m_layout->addLayout(row);
 }
@@ -115,7 +128,8 @@ void StudioPanel::draw()
     m_play->setText(m_proTools.isPlaying() ? "Stop" : "Play");
     m_set->setEnabled(running);
     for (auto it = m_drives.begin(); it != m_drives.end(); ++it)
-        (*it)->setText((m_studio.files.exists("/Volumes/" + it.key()) ? "Eject " : "Plug in ") + it.key());
+        (*it)->setText((m_studio.files.exists("/Volumes/" + it.key()) ? "Eject " : "Plug in ") +
+                       it.key());
 
     const auto alert = m_proTools.alert();
     m_alertText->setText(alert ? alert->text : "nothing");
@@ -134,14 +148,16 @@ void StudioPanel::listValues()
     m_values->addItems(setting->values.keys());
     if (!m_proTools.isRunning()) return;
     QStringList held;
-    for (const SpanRef &span : setting->spans) held << hexText(m_proTools.held(span));
+    for (const SpanRef &span : setting->spans)
+        held << hexText(m_proTools.held(span));
     m_values->setCurrentText(setting->valueName(held).value_or(QString()));
 }
 
 void StudioPanel::changeSetting()
 {
     const Setting *setting = m_map.setting(m_settings->currentText());
-    const QStringList value = setting ? setting->values.value(m_values->currentText()) : QStringList();
+    const QStringList value =
+        setting ? setting->values.value(m_values->currentText()) : QStringList();
     for (qsizetype i = 0; i < value.size(); ++i)
         m_proTools.hold(setting->spans[i], bytesFromHex(value[i]).value_or(QByteArray()));
 }

@@ -17,7 +17,8 @@ void change(Profile &profile, const SettingsMap &map, int step)
     int count = 0;
     for (const Setting &setting : map.settings) {
         const auto captured = profile.settings.find(setting.label);
-        if (captured == profile.settings.end() || setting.values.size() < 2 || ++count % step) continue;
+        if (captured == profile.settings.end() || setting.values.size() < 2 || ++count % step)
+            continue;
         for (auto it = setting.values.begin(); it != setting.values.end(); ++it) {
             if (*it == captured->spans) continue;
             captured->spans = *it;
@@ -47,10 +48,12 @@ void putGuestProfiles(Studio &studio, const QString &folder)
     Mac &mac = studio.mac;
     const SettingsMap map = SettingsMap::bundled(mac);
     const MergeEngine engine(map, ProTools::installedVersion(mac));
-    const PrefsFile prefs =
-        PrefsFile::read(studio.files, ProTools::defaultPrefs(studio.places), BlockSchema::bundled(mac));
-    Profile anna = engine.capture(prefs, "Anna", wholeSeconds(studio.clock.now()), {},
-                                  FileSettings::read(mac, map)).profile;
+    const PrefsFile prefs = PrefsFile::read(studio.files, ProTools::defaultPrefs(studio.places),
+                                            BlockSchema::bundled(mac));
+    Profile anna = engine
+                       .capture(prefs, "Anna", wholeSeconds(studio.clock.now()), {},
+                                FileSettings::read(mac, map))
+                       .profile;
 
     Profile ben = anna;
     ben.name = "Ben";
@@ -73,7 +76,7 @@ void putGuestProfiles(Studio &studio, const QString &folder)
     studio.files.makePath(folder);
     SafeWriter writer(mac);
     for (const Profile &profile : {anna, ben, chloe, dana})
-        ProfileFile::write(studio.files, writer, folder + u'/' + profile.name + ".kestovan", profile);
+        ProfileFile::write(writer, folder + u'/' + profile.name + ".kestovan", profile);
     const QByteArray whole = studio.files.read(folder + "/Ben.kestovan");
     studio.files.create(folder + "/Old mix room.kestovan", whole.first(whole.size() / 3));
 }
