@@ -23,9 +23,12 @@ bool sameIgnoringCase(const QString &a, const QString &b)
 
 int plainCompare(const QString &a, const QString &b)
 {
-    const auto left = textKey(a).toUcs4(), right = textKey(b).toUcs4();
-    const auto order = std::lexicographical_compare_three_way(left.begin(), left.end(),
-                                                              right.begin(), right.end());
+    // In UTF-16 the halves of characters above U+FFFF lie below U+E000.
+    const auto place = [](QChar c) { return c.unicode() + (c.isSurrogate() ? 0x10000 : 0); };
+    const QString left = textKey(a), right = textKey(b);
+    const auto order = std::lexicographical_compare_three_way(
+        left.begin(), left.end(), right.begin(), right.end(),
+        [&](QChar x, QChar y) { return place(x) <=> place(y); });
     return order < 0 ? -1 : order > 0 ? 1 : 0;
 }
 
@@ -48,24 +51,28 @@ int finderCompareTotal(const QString &a, const QString &b)
     return plainCompare(a, b);
 }
 
-static QString trimmedWhere(const QString &text, bool (*drop)(QChar))
+static QStringView trimmedWhere(QStringView text, bool (*drop)(QChar))
 {
-    qsizetype start = 0, end = text.size();
-    while (start < end && drop(text[start])) ++start;
-    while (end > start && drop(text[end - 1])) --end;
-    return end - start == text.size() ? text : text.mid(start, end - start);
+    while (!text.isEmpty() && drop(text.front())) text = text.sliced(1);
+    while (!text.isEmpty() && drop(text.back())) text.chop(1);
+    return text;
 }
 
-QString trimBlanks(const QString &text)
+QStringView trimBlanks(QStringView text)
 {
     return trimmedWhere(text, [](QChar c) {
         return c == u'\t' || c.category() == QChar::Separator_Space;
     });
 }
 
+QString trimBlanks(const QString &text)
+{
+    return trimBlanks(QStringView(text)).toString();
+}
+
 QString trimWhite(const QString &text)
 {
-    return trimmedWhere(text, [](QChar c) { return c.isSpace(); });
+    return trimmedWhere(text, [](QChar c) { return c.isSpace(); }).toString();
 }
 
 QStringList splitLines(const QString &text)

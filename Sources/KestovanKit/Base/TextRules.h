@@ -40,6 +40,7 @@ int finderCompareTotal(const QString &a, const QString &b);
 
 // Spaces and tabs at both ends; line breaks stay.
 QString trimBlanks(const QString &text);
+QStringView trimBlanks(QStringView text);
 // Line breaks too.
 QString trimWhite(const QString &text);
 // At every line break there is (CR LF is one).

@@ -11,12 +11,21 @@ constexpr qint64 largestFile = 64 << 20;
 constexpr qsizetype recordLength = 1764;
 constexpr QByteArrayView marker = "DPICPP";
 
-QString reversed(const QString &code)
+QString reversed(QString code)
 {
-    auto characters = code.toUcs4();
-    std::reverse(characters.begin(), characters.end());
-    return QString::fromUcs4(reinterpret_cast<const char32_t *>(characters.constData()),
-                             characters.size());
+    // In four bytes, a character of two units stands alone.
+    if (!(code.size() == 2 && code[0].isSurrogate())) std::reverse(code.begin(), code.end());
+    return code;
+}
+
+// Some lines may be in UTF-8 and others in Latin-1.
+QString decoded(const QByteArray &bytes)
+{
+    if (const auto text = decodeUtf8(bytes)) return *text;
+    QString text;
+    for (const QByteArray &line : bytes.split('\n'))
+        text += decodeUtf8(line).value_or(QString::fromLatin1(line)) + u'\n';
+    return text;
 }
 
 bool printable(QByteArrayView bytes)
@@ -50,25 +59,24 @@ std::optional<PluginCatalog::Variant> variantOf(const QByteArrayView record,
 
 } // namespace
 
-std::optional<QStringList> PluginCatalog::cacheLines(const FileOps &files, const QString &path)
+bool PluginCatalog::cacheLines(const FileOps &files, const QString &path, const TakeLine &take)
 {
     const auto bytes = Readable::file(files, path, largestFile);
-    if (!bytes) return {};
-    QStringList lines;
-    for (const QByteArray &line : bytes->split('\n'))
-        if (!line.isEmpty()) lines << decodeUtf8(line).value_or(QString::fromLatin1(line));
-    return lines;
+    if (!bytes) return false;
+    const QString text = decoded(*bytes);
+    for (const QStringView whole : QStringView(text).tokenize(u'\n')) {
+        const QStringView line = trimBlanks(whole);
+        if (const qsizetype colon = line.indexOf(u':'); colon >= 0)
+            take(line.first(colon), trimBlanks(line.sliced(colon + 1)));
+    }
+    return true;
 }
 
-std::optional<QString> PluginCatalog::cacheValue(const QString &line, QLatin1StringView key)
+std::optional<QString> PluginCatalog::fourCharacterCode(QStringView value)
 {
-    return line.startsWith(key) ? std::optional(trimBlanks(line.mid(key.size()))) : std::nullopt;
-}
-
-std::optional<QString> PluginCatalog::fourCharacterCode(const QString &value)
-{
-    const QString code = value.left(value.indexOf(u" ("));
-    return code.toUtf8().size() == 4 ? std::optional(code) : std::nullopt;
+    const qsizetype end = value.indexOf(u" (");
+    const QStringView code = end < 0 ? value : value.first(end);
+    return code.toUtf8().size() == 4 ? std::optional(code.toString()) : std::nullopt;
 }
 
 QString PluginCatalog::pluginId(const QString &maker, const QString &product, const QString &plugin)

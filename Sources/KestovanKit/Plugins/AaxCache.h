@@ -5,12 +5,11 @@
 // The files in which Pro Tools remembers the AAX plug-ins that it has loaded.
 namespace PluginCatalog {
 
-// The lines of a text file; nothing when it can't be read.
-std::optional<QStringList> cacheLines(const FileOps &files, const QString &path);
-// The value of a line that begins with `key`, a trimmed one.
-std::optional<QString> cacheValue(const QString &line, QLatin1StringView key);
+// Gives `take` the lines "key: value" of a text file, in order. False when it can't be read.
+using TakeLine = std::function<void(QStringView key, QStringView value)>;
+bool cacheLines(const FileOps &files, const QString &path, const TakeLine &take);
 // "ABCD" of "ABCD (1094861636)"; nothing unless it is four bytes.
-std::optional<QString> fourCharacterCode(const QString &value);
+std::optional<QString> fourCharacterCode(QStringView value);
 // Of three such codes; the id holds each of them backwards.
 QString pluginId(const QString &maker, const QString &product, const QString &plugin);
 

@@ -10,29 +10,29 @@ namespace {
 
 class EntryReader {
 public:
-    void take(const QString &line)
+    void take(QStringView key, QStringView value)
     {
-        if (const auto file = cacheValue(line, QLatin1StringView("fileName:")))
-            bundle = file;
-        else if (const auto name = cacheValue(line, QLatin1StringView("name:")))
-            takeFirst(entry.name, *name);
-        else if (const auto code = cacheValue(line, QLatin1StringView("manufacturerID:")))
-            m_maker = fourCharacterCode(*code);
-        else if (const auto code = cacheValue(line, QLatin1StringView("productID:")))
-            m_product = fourCharacterCode(*code);
-        else if (const auto code = cacheValue(line, QLatin1StringView("plugInID:")))
-            takeId(fourCharacterCode(*code));
-        else if (const auto maker = cacheValue(line, QLatin1StringView("MfgName:")))
-            takeFirst(entry.manufacturer, *maker);
+        if (key == u"fileName")
+            bundle = value.toString();
+        else if (key == u"name")
+            takeFirst(entry.name, value);
+        else if (key == u"manufacturerID")
+            m_maker = fourCharacterCode(value);
+        else if (key == u"productID")
+            m_product = fourCharacterCode(value);
+        else if (key == u"plugInID")
+            takeId(fourCharacterCode(value));
+        else if (key == u"MfgName")
+            takeFirst(entry.manufacturer, value);
     }
 
     std::optional<QString> bundle;
     PluginInventory::CacheEntry entry;
 
 private:
-    static void takeFirst(std::optional<QString> &member, const QString &value)
+    static void takeFirst(std::optional<QString> &member, QStringView value)
     {
-        if (!member && !value.isEmpty()) member = value;
+        if (!member && !value.isEmpty()) member = value.toString();
     }
     void takeId(const std::optional<QString> &code)
     {
@@ -50,11 +50,9 @@ QMap<QString, PluginInventory::CacheEntry> PluginInventory::readCache(const File
     const QStringList names = Readable::names(files, folder, FileOps::Hidden::Show);
     for (const QString &name : names) {
         if (pathExtension(name) != u"txt") continue;
-        const auto lines = cacheLines(files, folder + u'/' + name);
-        if (!lines) continue;
         EntryReader reader;
-        for (const QString &line : *lines)
-            reader.take(trimBlanks(line));
+        const auto take = [&](QStringView key, QStringView value) { reader.take(key, value); };
+        if (!cacheLines(files, folder + u'/' + name, take)) continue;
         const QString named = name.left(name.indexOf(u"_pluginrunner"));
         entries.insert(textKey(reader.bundle.value_or(named)), reader.entry);
     }

@@ -5,7 +5,6 @@
 #include "KestovanKit/Plugins/AaxCache.h"
 #include "KestovanKit/Plugins/PluginCategory.h"
 #include "KestovanKit/Plugins/WavesCatalog.h"
-#include "KestovanKit/Preferences/PluginEntry.h"
 #include "KestovanKit/Preferences/StemFormat.h"
 
 #include <QSet>
@@ -64,11 +63,10 @@ class TextReader {
 public:
     explicit TextReader(Catalog &catalog) : m_catalog(catalog) {}
 
-    void read(const QStringList &lines)
+    void read(const FileOps &files, const QString &path)
     {
         m_block = {};
-        for (const QString &line : lines)
-            take(trimBlanks(line));
+        cacheLines(files, path, [this](QStringView key, QStringView value) { take(key, value); });
     }
 
     QMap<QString, QString> types; // by id
@@ -78,37 +76,28 @@ private:
         std::optional<QString> name, maker, product, id;
     };
 
-    void take(const QString &line)
+    void take(QStringView key, QStringView value)
     {
-        if (cacheValue(line, QLatin1StringView("plugin:")))
+        if (key == u"plugin")
             m_block = {};
-        else if (const auto name = cacheValue(line, QLatin1StringView("name:")))
-            m_block.name = name;
-        else if (const auto code = cacheValue(line, QLatin1StringView("manufacturerID:")))
-            m_block.maker = fourCharacterCode(*code);
-        else if (const auto code = cacheValue(line, QLatin1StringView("productID:")))
-            m_block.product = fourCharacterCode(*code);
-        else if (const auto code = cacheValue(line, QLatin1StringView("plugInID:")))
-            takeId(fourCharacterCode(*code));
-        else if (const auto type = cacheValue(line, QLatin1StringView("PlugInType:")))
-            takeType(*type);
-        else if (const auto maker = cacheValue(line, QLatin1StringView("MfgName:")))
-            takeMaker(*maker);
+        else if (key == u"name")
+            m_block.name = value.toString();
+        else if (key == u"manufacturerID")
+            m_block.maker = fourCharacterCode(value);
+        else if (key == u"productID")
+            m_block.product = fourCharacterCode(value);
+        else if (key == u"plugInID")
+            takeId(fourCharacterCode(value));
+        else if (key == u"PlugInType" && m_block.id)
+            types.insert(*m_block.id, value.toString());
+        else if (key == u"MfgName" && m_block.maker && !value.isEmpty())
+            m_catalog.manufacturers.insert(pluginId(*m_block.maker, {}, {}), value.toString());
     }
     void takeId(const std::optional<QString> &code)
     {
         if (!code || !m_block.name || !m_block.maker || !m_block.product) return;
         m_block.id = pluginId(*m_block.maker, *m_block.product, *code);
         m_catalog.names.insert(*m_block.id, *m_block.name);
-    }
-    void takeType(const QString &type)
-    {
-        if (m_block.id) types.insert(*m_block.id, type);
-    }
-    void takeMaker(const QString &maker)
-    {
-        if (m_block.maker && !maker.isEmpty())
-            m_catalog.manufacturers.insert(pluginId(*m_block.maker, {}, {}), maker);
     }
 
     Catalog &m_catalog;
@@ -159,8 +148,7 @@ Catalog PluginCatalog::load(const FileOps &files, const PluginInventory::Paths &
     TextReader texts(catalog);
     const QStringList names = cacheFiles(files, paths);
     for (const QString &name : names)
-        if (pathExtension(name) == u"txt")
-            texts.read(cacheLines(files, paths.cache + u'/' + name).value_or(QStringList()));
+        if (pathExtension(name) == u"txt") texts.read(files, paths.cache + u'/' + name);
     for (const QString &name : names)
         if (pathExtension(name) == u"plugincache")
             if (const auto records = Readable::file(files, paths.cache + u'/' + name, largestFile))

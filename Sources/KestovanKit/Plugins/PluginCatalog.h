@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Plugins/PluginInventory.h"
+#include "KestovanKit/Preferences/PluginEntry.h"
 
 // The plug-ins that Pro Tools itself knows on this Mac. A plug-in's id is twelve characters:
 // maker, product and plug-in, four each.
@@ -22,13 +23,10 @@ struct Variant {
     bool operator==(const Variant &) const = default;
 };
 
-// Makers that Pro Tools' cache may not name.
-inline const QMap<QString, QString> extraManufacturers{{"VWsk", "Waves"}};
-
 struct Catalog {
     QMap<QString, QString> names; // by id
     QMap<QString, QString> manufacturers =
-        extraManufacturers; // by the first four characters of ids
+        PluginEntry::extraManufacturers(); // by the first four characters of ids
     QList<Variant> variants;
 
     QList<Variant> insertVariants() const;
