@@ -16,7 +16,7 @@ static void scanOfManyPlugins(benchmark::State &state)
     const PluginInventory::Paths paths;
     const QStringList bundles = PluginInventory::aaxFiles(studio.files, paths.plugIns);
 
-    qint64 reading = 0, scanning = 0;
+    qint64 reading = INT64_MAX, scanning = INT64_MAX; // the best of each
     for (auto _ : state) {
         QElapsedTimer timer;
         timer.start();
@@ -25,10 +25,10 @@ static void scanOfManyPlugins(benchmark::State &state)
             const Value::Dictionary info = PluginInventory::info(studio.files, path);
             benchmark::DoNotOptimize(PluginInventory::archs(studio.files, path, info));
         }
-        reading += timer.nsecsElapsed();
+        reading = std::min(reading, timer.nsecsElapsed());
         timer.start();
         benchmark::DoNotOptimize(PluginInventory::read(studio.mac, "id", "Rig", paths, {}));
-        scanning += timer.nsecsElapsed();
+        scanning = std::min(scanning, timer.nsecsElapsed());
     }
     state.counters["ratio"] = double(scanning) / double(reading);
 }

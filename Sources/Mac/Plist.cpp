@@ -1,6 +1,6 @@
 #include "Mac/Plist.h"
 
-#include "Mac/PlistDepth.h"
+#include "Mac/BinaryPlist.h"
 
 #include <cstdlib>
 #include <memory>
@@ -11,6 +11,29 @@ namespace {
 using Node = std::unique_ptr<void, decltype(&plist_free)>;
 constexpr int deepest = 64;
 constexpr qint64 appleEpoch = 978307200; // 2001-01-01
+
+// The parser follows any nesting, until the stack ends.
+bool isShallow(QByteArrayView text)
+{
+    constexpr std::pair<QByteArrayView, QByteArrayView> passedOver[] = {
+        {"<!--", "-->"}, {"<![CDATA[", "]]>"}, {"<?", "?>"}};
+    int depth = 0;
+    for (qsizetype at = text.indexOf('<'); at >= 0; at = text.indexOf('<', at + 1)) {
+        const QByteArrayView tag = text.sliced(at);
+        for (const auto &[start, end] : passedOver) {
+            if (!tag.startsWith(start)) continue;
+            const qsizetype length = tag.indexOf(end, start.size());
+            if (length < 0) return depth <= deepest;
+            at += length;
+        }
+        if (tag.startsWith("</array") || tag.startsWith("</dict"))
+            --depth;
+        else if (tag.startsWith("<array") || tag.startsWith("<dict"))
+            depth += tag.at(std::max<qsizetype>(tag.indexOf('>'), 1) - 1) != '/';
+        if (depth > deepest) return false;
+    }
+    return true;
+}
 
 QString ownedText(char *text)
 {
@@ -126,9 +149,11 @@ plist_t nodeOf(const Value &value)
 
 std::optional<Value> parsePlist(const QByteArray &bytes)
 {
-    if (bytes.isEmpty() || bytes.size() > INT32_MAX || !plistIsShallow(bytes, deepest)) return {};
+    if (bytes.startsWith("bplist")) return parseBinaryPlist(bytes, deepest);
+    // The parser ends the program at a zero byte within a text.
+    if (bytes.contains('\0') || bytes.size() > INT32_MAX || !isShallow(bytes)) return {};
     plist_t parsed = nullptr;
-    plist_from_memory(bytes.constData(), uint32_t(bytes.size()), &parsed);
+    plist_from_xml(bytes.constData(), uint32_t(bytes.size()), &parsed);
     const Node node(parsed, plist_free);
     return valueOf(node.get());
 }

@@ -34,6 +34,13 @@ private Q_SLOTS:
         QCOMPARE(parsePlist(writePlist(value, PlistForm::Binary)), std::optional(value));
     }
 
+    void refusesAZeroByteInXml()
+    {
+        const QByteArray whole = "<plist><string>a b</string></plist>";
+        QCOMPARE(parsePlist(whole), std::optional<Value>("a b"));
+        QVERIFY(!parsePlist(QByteArray(whole).replace(' ', '\0')));
+    }
+
     void refusesWhatNeverEnds()
     {
         const QByteArray open = "<array><!-- </array> -->", close = "</array>";
