@@ -63,7 +63,8 @@ void putGuestProfiles(Studio &studio, const QString &folder)
     chloe.name = "Chloe - Mixing";
     change(chloe, map, 4);
     chloe.live = otherOptions(LiveMap::bundled(mac));
-    chloe.live->insert("mac.tp.tapToClick", "On");
+    chloe.live->insert("mac.devices", "trackpad");
+    chloe.live->insert("mac.tp.tapToClick", "on");
 
     Profile dana = ben;
     dana.name = "Dana (Studio B)";

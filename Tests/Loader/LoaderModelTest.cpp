@@ -1,0 +1,188 @@
+#include "KestovanLoader/LoaderModel.h"
+#include "Fixtures/TestStudio.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "Mac/Plist.h"
+#include "Mac/Studio/FurnishedStudio.h"
+#include "Mac/Studio/Samples/DriveSample.h"
+#include "Mac/Studio/Samples/MainAppSample.h"
+
+#include <QUrlQuery>
+
+using Call = StudioFiles::Call;
+using Kind = FileError::Kind;
+using Command = LoaderCommand;
+
+// The loader on a drive, beside guests' profiles.
+struct Guests : TestStudio {
+    Guests()
+    {
+        furnish(*this);
+        putGuestProfiles(*this, drive + "/Profiles");
+        files.put(bundle + "/Contents/Info.plist",
+                  writePlist(Value::Dictionary{{"CFBundleDisplayName", "Ostrelle"},
+                                               {"KVMainAppName", "Kestovan"},
+                                               {"KVMainBundleID", "com.kestovan.Kestovan"}}));
+        for (const char *name : {"settings-map", "block-schema", "live-map"}) {
+            const QString file = QString("/Contents/Resources/") + name + ".json";
+            files.put(bundle + file, files.read("/Applications/Kestovan.app" + file));
+        }
+        files.remove("/Applications/Kestovan.app");
+        application.path = bundle;
+    }
+    QByteArray prefs() const { return files.read(ProTools::defaultPrefs(places)); }
+
+    const QString drive = "/Volumes/TRAVEL", bundle = drive + "/Ostrelle.app";
+};
+
+static void select(LoaderModel &model, const QString &name)
+{
+    for (const auto &row : model.screen().value().rows)
+        if (row.line.text == name) model.select(row.path);
+    QCOMPARE(model.screen().value().heading, name);
+}
+
+static void load(Guests &studio, LoaderModel &model, const QString &name)
+{
+    select(model, name);
+    model.perform(Command::LoadAll);
+    studio.runUntil([&] { return model.state().message.has_value(); });
+}
+
+class LoaderModelTest : public QObject {
+    Q_OBJECT
+private Q_SLOTS:
+    void showsWhatALoadWouldChange()
+    {
+        Guests studio;
+        LoaderModel model(studio.mac);
+        studio.runUntil([&] { return model.state().plan.has_value(); });
+        const LoaderScreen screen = model.screen().value();
+        QCOMPARE(screen.rows.size(), 5);
+        QCOMPARE(screen.heading, "Anna");
+        QVERIFY(screen.lines[1].text.startsWith("0 preferences, 0 Options menu settings"));
+        select(model, "Dana (Studio B)");
+        QVERIFY(model.screen().value().lines.last().text.contains("Halden Plate"));
+        select(model, "Old mix room");
+        QCOMPARE(model.screen().value().lines.first().text,
+                 "It can't be read - it may be damaged.");
+        QVERIFY(model.screen().value().buttons.isEmpty());
+    }
+
+    // Two loads, then a revert in another run: the Mac is as it was before the first.
+    void loadsAndPutsBack()
+    {
+        Guests studio;
+        const QByteArray before = studio.prefs();
+        {
+            LoaderModel model(studio.mac);
+            load(studio, model, "Ben");
+            QVERIFY(model.state().message->title == "Loaded “Ben”" && studio.prefs() != before);
+            model.perform(Command::Dismiss);
+            load(studio, model, "Chloe - Mixing");
+            QVERIFY(model.state().message->body.contains("Mac setting was set."));
+        }
+        LoaderModel again(studio.mac);
+        QCOMPARE(again.screen().value().banner->text,
+                 "Loaded here: Ben, Chloe - Mixing. Revert puts this Mac back as it was before.");
+        again.perform(Command::Revert);
+        QVERIFY(
+            again.state().message->body.startsWith("Pro Tools' preferences (before “Ben”) and"));
+        QCOMPARE(studio.prefs(), before);
+        QVERIFY(!again.screen().value().banner);
+    }
+
+    void tellsWhatHappened_data()
+    {
+        QTest::addColumn<std::function<void(Guests &)>>("fault");
+        QTest::addColumn<QString>("says");
+        const auto row = [](const char *name, const char *says,
+                            std::function<void(Guests &)> fault) {
+            QTest::newRow(name) << std::move(fault) << QString(says);
+        };
+        row("Pro Tools started meanwhile",
+            "Quit Pro Tools first - it writes its preferences when it quits. Nothing was changed.",
+            [](Guests &studio) {
+                studio.proTools.start();
+                studio.runUntil([&] { return studio.proTools.pid() != 0; });
+            });
+        row("no preferences", "Nothing was changed.",
+            [](Guests &studio) { studio.files.remove(ProTools::defaultPrefs(studio.places)); });
+        row("disk full", "Nothing was changed", [](Guests &studio) {
+            studio.files.fail(Call::Create, "Pro Tools Prefs", Kind::NoSpace);
+        });
+        row("damaged on the way", "did not read back as written. Nothing was changed.",
+            [](Guests &studio) { studio.files.damage("/Pro Tools Prefs"); });
+    }
+    void tellsWhatHappened()
+    {
+        QFETCH(std::function<void(Guests &)>, fault);
+        QFETCH(QString, says);
+        Guests studio;
+        LoaderModel model(studio.mac);
+        studio.runUntil([&] { return model.state().plan.has_value(); });
+        fault(studio);
+        const auto prefs = [&] {
+            const QString path = ProTools::defaultPrefs(studio.places);
+            return studio.files.exists(path) ? studio.get(path) : QByteArray();
+        };
+        const QByteArray before = prefs();
+        load(studio, model, "Ben");
+        QCOMPARE(model.state().message->title, "Couldn't load “Ben”");
+        QVERIFY2(model.state().message->body.contains(says),
+                 qPrintable(model.state().message->body));
+        QCOMPARE(prefs(), before);
+    }
+
+    void handsOverWhenSomebodyTakesIt()
+    {
+        Guests studio;
+        const QString odd = studio.drive + "/Profiles/A b%41+&ä.kestovan";
+        studio.files.copy(studio.drive + "/Profiles/Ben.kestovan", odd);
+        installMainApp(studio);
+        LoaderModel model(studio.mac);
+        model.select(odd);
+        QCOMPARE(model.screen().value().buttons.first().title, "Load with Kestovan");
+
+        const auto taker = std::exchange(studio.workspace.urlHandlers, {});
+        model.perform(Command::HandOff);
+        QVERIFY(!studio.application.ended && model.state().message);
+        studio.workspace.urlHandlers = taker;
+        model.perform(Command::HandOff);
+        QVERIFY(studio.application.ended);
+        const QUrl url(studio.workspace.openedUrls.last());
+        QCOMPARE(url.host(), "load");
+        QCOMPARE(QUrlQuery(url).queryItemValue("profile", QUrl::FullyDecoded), odd);
+    }
+
+    void livesWithWhatIsMissing()
+    {
+        Guests studio;
+        LoaderModel model(studio.mac);
+        load(studio, model, "Ben");
+        studio.workspace.eject("TRAVEL");
+        model.perform(Command::Dismiss);
+        model.refresh();
+        QCOMPARE(model.screen().value().empty->title, "No profiles here");
+        model.perform(Command::Revert); // needs nothing of the drive
+        QCOMPARE(model.state().message->title, "This Mac is back as it was");
+
+        studio.workspace.mount("TRAVEL");
+        studio.files.remove(studio.bundle + "/Contents/Resources/live-map.json");
+        LoaderModel lame(studio.mac);
+        QCOMPARE(lame.screen().value().lines.first().text,
+                 "The loader's settings maps are missing: live-map.json is missing from the "
+                 "package resources");
+        lame.perform(Command::LoadAll);
+        QVERIFY(!lame.state().message);
+    }
+
+    void looksInDocumentsFromInsideTheMainApplication()
+    {
+        Guests studio;
+        studio.application.path = "/Applications/Kestovan.app/Contents/Resources/Ostrelle.app";
+        QCOMPARE(LoaderModel(studio.mac).state().folder, "/Users/anna/Documents/Kestovan");
+    }
+};
+
+QTEST_GUILESS_MAIN(LoaderModelTest)
+#include "LoaderModelTest.moc"

@@ -1,0 +1,55 @@
+#include "KestovanLoader/LoaderView.h"
+#include "KestovanApp/Layout/Symbol.h"
+
+#include <QTest>
+
+// The window with hands on the keyboard alone.
+class LoaderViewTest : public QObject {
+    Q_OBJECT
+private Q_SLOTS:
+    void hasADrawingForEverySymbol()
+    {
+        for (const QString &name : symbolDrawings().keys())
+            QVERIFY2(!symbol(name, Qt::black).isNull(), qPrintable(name));
+    }
+
+    void worksFromTheKeyboard()
+    {
+        LoaderState state;
+        for (const char *name : {"Anna", "R&B <b>%1</b>"})
+            state.entries.append({QString("/") + name, name, Profile(), {}});
+        state.selected = "/Anna";
+        QList<LoaderCommand> commands;
+        const auto describeIt = [&] {
+            return describe(state, [&](LoaderCommand command) { commands << command; });
+        };
+        QProperty<LoaderScreen> screen(describeIt());
+        LoaderView view(&screen, [&](const QString &path) {
+            state.selected = path;
+            screen = describeIt();
+        });
+        view.show();
+        QVERIFY(QTest::qWaitForWindowActive(&view));
+        QTest::keyClick(view.focusWidget(), Qt::Key_Down);
+        QCOMPARE(state.selected, "/R&B <b>%1</b>");
+        QTest::keyClick(view.focusWidget(), Qt::Key_Return);
+        QCOMPARE(commands, QList{LoaderCommand::LoadAll});
+
+        state.message = {"Loaded", "All of it"};
+        state.lastLoaded = "Anna";
+        screen = describeIt();
+        QTRY_VERIFY(view.findChild<QDialog *>());
+        QTest::keyClick(view.findChild<QDialog *>(), Qt::Key_Escape);
+        QCOMPARE(commands.last(), LoaderCommand::Dismiss);
+
+        state.message.reset();
+        state.proToolsOpen = true;
+        screen = describeIt();
+        QTest::qWait(0);
+        QTest::keyClick(&view, Qt::Key_Return);
+        QCOMPARE(commands.size(), 2); // nothing loads while Pro Tools is open
+    }
+};
+
+QTEST_MAIN(LoaderViewTest)
+#include "LoaderViewTest.moc"
