@@ -30,15 +30,17 @@ double seconds(Work work)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Times the work beside a plain copy of the same bytes: "copies" is how many copies it costs.
+// Times the work beside a plain copy of the same bytes: "copies" is how many copies it costs, by
+// the fastest of each, so that a busy machine doesn't change it.
 template <class Work>
 void againstACopy(benchmark::State &state, const QByteArray &bytes, Work work)
 {
-    double copying = 0, working = 0;
+    double copying = 1e9, working = 1e9;
     for (auto _ : state) {
-        copying += seconds([&] { return QByteArray(bytes.constData(), bytes.size()); });
+        copying =
+            std::min(copying, seconds([&] { return QByteArray(bytes.constData(), bytes.size()); }));
         const double time = seconds(work);
-        working += time;
+        working = std::min(working, time);
         state.SetIterationTime(time);
     }
     state.counters["copies"] = working / copying;
@@ -50,7 +52,12 @@ void descramble(benchmark::State &state)
     const QByteArray &file = session(int(state.range(0)));
     againstACopy(state, file, [&] { return SessionFile::decode(file); });
 }
-BENCHMARK(descramble)->Arg(1)->Arg(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(descramble)
+    ->Arg(1)
+    ->Arg(5)
+    ->UseManualTime()
+    ->Iterations(15)
+    ->Unit(benchmark::kMillisecond);
 
 // At most 1 copy.
 void parseBlocks(benchmark::State &state)
@@ -58,6 +65,6 @@ void parseBlocks(benchmark::State &state)
     const QByteArray &plain = session(0);
     againstACopy(state, plain, [&] { return PrefsFile(plain); });
 }
-BENCHMARK(parseBlocks)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(parseBlocks)->UseManualTime()->Iterations(15)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -10,6 +10,8 @@
 namespace {
 
 constexpr quint16 indexId = 0x0002;
+// Fifty times what a large file has; a damaged one must not fill the memory.
+constexpr qsizetype mostBlocks = 1'000'000;
 constexpr quint32 firstBlock = ~quint32(0);
 
 struct Laid {
@@ -98,7 +100,7 @@ QList<PrefsBlock> PrefsFile::chain(const QByteArray &bytes, qint64 start)
                          .size = *read.u32le(at + 3),
                          .blockType = *read.u16le(at + 1),
                          .contentId = *read.u16le(at + 7)};
-        if (block.size < 2 || !read.holds(at + 7, block.size)) break;
+        if (block.size < 2 || !read.holds(at + 7, block.size) || blocks.size() == mostBlocks) break;
         block.isPointer = at == start && block.blockType == 1 && block.size == 4;
         blocks.append(block);
         at = block.end();
