@@ -25,8 +25,8 @@ struct Variant {
 
 struct Catalog {
     QMap<QString, QString> names; // by id
-    QMap<QString, QString> manufacturers =
-        PluginEntry::extraManufacturers(); // by the first four characters of ids
+    // By the first four characters of ids.
+    QMap<QString, QString> manufacturers = PluginEntry::extraManufacturers();
     QList<Variant> variants;
 
     QList<Variant> insertVariants() const;
