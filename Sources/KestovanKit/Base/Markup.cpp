@@ -209,6 +209,11 @@ bool Markup::beginsLine(qsizetype at) const
     return lineStart(at) + lineIndent(at).size() == at;
 }
 
+QByteArray Markup::textWithIndent(Range range) const
+{
+    return text({beginsLine(range.start) ? lineStart(range.start) : range.start, range.end});
+}
+
 QByteArray Markup::newline() const
 {
     return m_bytes.contains("\r\n") ? "\r\n" : "\n";

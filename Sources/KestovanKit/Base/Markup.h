@@ -35,6 +35,8 @@ public:
     Range all() const { return {0, m_bytes.size()}; }
     QByteArrayView view(Range range) const;
     QByteArray text(Range range) const { return view(range).toByteArray(); }
+    // With the blanks before it, when it begins its line.
+    QByteArray textWithIndent(Range range) const;
 
     // The next opening tag of exactly this name; "Map_4x1" doesn't find "<Map_4x10>".
     std::optional<Range> findOpen(QByteArrayView name, Range in) const;

@@ -1,6 +1,7 @@
 #include "KestovanKit/Surfaces/KnobMap.h"
 
 #include "KestovanKit/Base/Markup.h"
+#include "KestovanKit/Base/TextRules.h"
 
 #include <QRegularExpression>
 
@@ -14,12 +15,12 @@ static std::optional<QString> textOf(const Markup &markup, QByteArrayView name)
 std::optional<KnobMap> KnobMap::parse(const QByteArray &text)
 {
     const Markup whole(text);
-    const auto element = whole.element("KnobMap");
-    if (!element || element->isEmptyTag()) return {};
-    const qsizetype start = element->all.start;
-    const Markup markup(reindent(
-        whole.text({whole.beginsLine(start) ? whole.lineStart(start) : start, element->all.end}),
-        "    ", {}));
+    const auto tag = whole.findOpen("KnobMap");
+    const QByteArray closing = "</KnobMap>";
+    const qsizetype close = text.lastIndexOf(closing);
+    if (!tag || close < tag->end) return {};
+    const Markup markup(
+        reindent(whole.textWithIndent({tag->start, close + closing.size()}), "    ", {}));
 
     KnobMap map;
     map.xml = markup.bytes();
@@ -63,4 +64,66 @@ QByteArray KnobMap::reindent(const QByteArray &text, const QByteArray &unit, con
         if (!lines[i].isEmpty())
             lines[i].prepend(base + unit.repeated(step ? (indents[i] - least) / step : 0));
     return lines.join('\n');
+}
+
+static QString kindOf(const QString &function)
+{
+    const QString lower = function.toLower();
+    return lower == u"inserts"    ? QStringLiteral("insert")
+           : lower == u"dynamics" ? QStringLiteral("dyn")
+                                  : lower;
+}
+
+QString KnobMap::kind() const
+{
+    if (function && !function->isEmpty()) return kindOf(*function);
+    const QString named = kindOf(name);
+    return named == u"eq" || named == u"dyn" ? named : QStringLiteral("insert");
+}
+
+std::optional<QString> KnobMap::functionName() const
+{
+    if (!function || function->isEmpty()) return {};
+    const QString known = kindOf(*function);
+    if (known == u"insert") return "Inserts";
+    if (known == u"eq") return "EQ function";
+    if (known == u"dyn") return "Dynamics function";
+    return *function + " function";
+}
+
+QString KnobMap::id() const
+{
+    if (uid) return *uid;
+    QStringList sorted = pids;
+    std::stable_sort(sorted.begin(), sorted.end(), plainLess);
+    return kind() + u':' + name + u':' + sorted.join(u',');
+}
+
+QString KnobMap::fileName() const
+{
+    QString file = name;
+    for (const QChar sign : {u'/', u':', u'\\'})
+        file.replace(sign, u'-');
+    if (file.isEmpty() || file.startsWith(u'.')) file.prepend(u'-'); // hidden files aren't read
+    return fittingUtf8(file, 250) + ".xml";
+}
+
+QByteArray KnobMap::fileText() const
+{
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\" ?>\n" + xml + '\n';
+}
+
+QByteArray KnobMap::content() const
+{
+    const QByteArray closing = "</KnobMapLayout>";
+    const qsizetype start = xml.indexOf("<KnobMapLayout"), close = xml.lastIndexOf(closing);
+    return start < 0 || close < start ? xml : xml.sliced(start, close + closing.size() - start);
+}
+
+bool KnobMap::sameTarget(const KnobMap &other) const
+{
+    if (!sameText(kind(), other.kind())) return false;
+    if (pids.isEmpty() || other.pids.isEmpty()) return sameText(name, other.name);
+    return std::any_of(pids.begin(), pids.end(),
+                       [&](const QString &pid) { return other.pids.contains(pid); });
 }

@@ -9,13 +9,9 @@ QList<Entry> read(const Markup &document)
     QList<Entry> entries;
     const auto section = document.element("KnobMaps");
     if (!section) return entries;
-    for (const auto &element : document.elements("KnobMap", section->inner)) {
-        const QByteArray indent = document.beginsLine(element.all.start)
-                                      ? document.lineIndent(element.all.start)
-                                      : QByteArray();
-        if (const auto map = KnobMap::parse(indent + document.text(element.all)))
+    for (const auto &element : document.elements("KnobMap", section->inner))
+        if (const auto map = KnobMap::parse(document.textWithIndent(element.all)))
             entries << Entry{*map, element.all};
-    }
     return entries;
 }
 

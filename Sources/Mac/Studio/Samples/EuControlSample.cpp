@@ -49,19 +49,33 @@ void installEuControl(Studio &studio)
     euControl.install("2024.10");
     studio.files.put(
         euControl.configuration(),
-        configuration(
-            {{"General",
-              {{"AutoConnect", "1"}, {"ShowMenuBarIcon", "1"}, {"MeterBallistics", "Peak"}}},
-             {"Faders", {{"TouchSelectsTrack", "0"}, {"NudgeOnScroll", "1"}}},
-             {"AppAssignments", {}},
-             {"LinkedSurfaces", {{"Surface1", "S1 - Studio A Left"}}},
-             {"TabletRoles", {{"Tablet1", "Meters"}}},
-             {"Views", {{"LastVisibleView", "Tracks"}}}}));
+        configuration({
+            {"General",
+             {{"AutoConnect", "1"},
+              {"ShowMenuBarIcon", "1"},
+              {"MeterBallistics", "Peak"},
+              {"DisplayBrightness", "80"}}},
+            {"Faders",
+             {{"TouchSelectsTrack", "0"}, {"NudgeOnScroll", "1"}, {"FaderSensitivity", "Medium"}}},
+            {"Meters", {{"PeakHold", "3 s"}, {"ClipHold", "Infinite"}}},
+            {"AppAssignments", {}},
+            {"LinkedSurfaces",
+             {{"Surface1", "S1 - Studio A Left"}, {"Surface2", "S1 - Studio A Right"}}},
+            {"ORDR", {{"Position1", "Surface1"}, {"Position2", "Surface2"}}},
+            {"TabletRoles", {{"Tablet1", "Meters"}}},
+            {"Views", {{"LastVisibleView", "Tracks"}, {"AppSoftKeysPage-ProTools", "2"}}},
+        }));
     studio.files.put(
         euControl.softKeys() + "/Pro Tools.xml",
-        softKeySet("Edit", {{"SK1", "Nudge -", {"Nudge Back"}},
-                            {"SK2", "Nudge +", {"Nudge Forward"}},
-                            {"SK3", "Tab &amp; Cut", {"Tab to Transient", "Separate"}}}));
-    for (const auto &map : {KnobMapSample::equalizer(), KnobMapSample::compressor()})
+        softKeySet("Edit", {{"SoftKey1", "Nudge -", {"Nudge Back"}},
+                            {"SoftKey2", "Nudge +", {"Nudge Forward"}},
+                            {"SoftKey3", "Tab &amp; Cut", {"Tab to Transient", "Separate"}},
+                            {"SoftKey4", "Loop", {"Loop Playback"}},
+                            {"SoftKey5", "", {}}}));
+    studio.files.put(euControl.softKeys() + "/Video.xml",
+                     softKeySet("Transport", {{"SoftKey1", "Next Cue", {"Next Memory Location"}},
+                                              {"SoftKey2", "Online", {"Go Online"}}}));
+    for (const auto &map :
+         {KnobMapSample::equalizer(), KnobMapSample::compressor(), KnobMapSample::reverb()})
         studio.files.put(euControl.knobMaps() + u'/' + map.name + ".xml", KnobMapSample::file(map));
 }

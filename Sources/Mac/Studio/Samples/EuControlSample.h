@@ -16,7 +16,7 @@ struct Section {
 QByteArray configuration(const QList<Section> &sections, const QString &version = "2024.10.0.12");
 
 struct SoftKey {
-    QString control; // "SK1"
+    QString control; // "SoftKey1"
     QString label;
     QStringList commands;
 };

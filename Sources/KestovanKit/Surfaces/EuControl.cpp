@@ -1,0 +1,94 @@
+#include "KestovanKit/Surfaces/EuControl.h"
+
+#include "KestovanKit/Base/Readable.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Surfaces/EuControlConfiguration.h"
+
+namespace {
+
+constexpr qint64 largestFile = 64 << 20;
+
+std::optional<QByteArray> readText(const FileOps &files, const QString &path)
+{
+    const auto bytes = Readable::file(files, path, largestFile);
+    return bytes && decodeUtf8(*bytes) ? bytes : std::nullopt;
+}
+
+QMap<QString, QString> xmlFiles(const FileOps &files, const QString &folder)
+{
+    QMap<QString, QString> found;
+    for (const QString &name : Readable::names(files, folder))
+        if (EuControlSettings::isFileName(name))
+            if (const auto bytes = readText(files, folder + u'/' + name))
+                found.insert(name, *decodeUtf8(*bytes));
+    return found;
+}
+
+bool describesSurfaces(const QString &section)
+{
+    return section == u"LinkedSurfaces" || section == u"ORDR" || section == u"TabletRoles";
+}
+
+bool isScreenState(const QString &option)
+{
+    return option == u"LastVisibleView" || option == u"SwitchVisibleView" ||
+           option.startsWith(u"AppSoftKeysPage-") || option.startsWith(u"AppLowerSoftKeysPage-");
+}
+
+void addOptions(EuControlSettings &settings, const EuControlConfiguration &configuration)
+{
+    QMap<QString, QString> surfaces;
+    const auto all = configuration.options();
+    for (const auto &[key, value] : all.asKeyValueRange()) {
+        const auto [section, option] = EuControlConfiguration::parts(key);
+        if (describesSurfaces(section))
+            surfaces.insert(key, value);
+        else if (!isScreenState(option))
+            settings.options.insert(key, value);
+    }
+    if (!surfaces.isEmpty()) settings.surfaces = surfaces;
+    settings.version = configuration.version();
+}
+
+} // namespace
+
+namespace EuControl {
+
+Paths Paths::standard(const Places &places)
+{
+    return {places.preferences() + "/Euphonix/EuControl.cfg",
+            "/Library/Application Support/Euphonix/UserSets/MC2User/MC_USER_SET__Root",
+            places.preferences() + "/Avid/Consoles/KnobMaps"};
+}
+
+Paths Paths::in(const QString &folder)
+{
+    return {folder + "/EuControl.cfg", folder + "/UserSets", folder + "/KnobMaps"};
+}
+
+bool isInstalled(const Workspace &workspace)
+{
+    return workspace.application(bundleId).has_value();
+}
+
+QList<RunningApp> running(const Workspace &workspace)
+{
+    return workspace.running(bundleId);
+}
+
+bool isRunning(const Workspace &workspace)
+{
+    return !running(workspace).isEmpty();
+}
+
+std::optional<EuControlSettings> read(const FileOps &files, const Paths &paths)
+{
+    EuControlSettings settings;
+    if (const auto text = readText(files, paths.configuration))
+        addOptions(settings, EuControlConfiguration(*text));
+    settings.softKeys = xmlFiles(files, paths.softKeys);
+    settings.knobMaps = xmlFiles(files, paths.knobMaps);
+    return settings.isEmpty() && !settings.surfaces ? std::nullopt : std::optional(settings);
+}
+
+} // namespace EuControl
