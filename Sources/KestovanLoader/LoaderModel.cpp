@@ -196,9 +196,9 @@ void LoaderModel::revert()
     if (!m_state.busy.isEmpty()) return;
     const auto loaded = m_loader.loadedSinceRevert();
     try {
-        const auto left = m_loader.revert();
+        const auto reverted = m_loader.revert();
         m_state.lastLoaded.reset();
-        m_state.message = revertedMessage(loaded ? loaded->profiles : QStringList(), left);
+        m_state.message = revertedMessage(loaded ? loaded->profiles : QStringList(), reverted);
     } catch (const Failure &error) {
         m_state.message = {"Couldn't revert", error.text()};
     }

@@ -134,17 +134,19 @@ LoaderState::Message notLoadedMessage(const QString &name, const LoaderError &er
 }
 
 LoaderState::Message revertedMessage(const QStringList &profiles,
-                                     const QList<DiskLoader::Choice> &left)
+                                     const DiskLoader::Reverted &reverted)
 {
     const QString prefs = "Pro Tools' preferences" +
                           (profiles.isEmpty() ? QString() : " (before “" + profiles.first() + "”)");
-    if (left.isEmpty())
+    const QString record =
+        reverted.forgotten ? "" : " The loads couldn't be taken off the record, so Revert stays.";
+    if (reverted.left.isEmpty())
         return {"This Mac is back as it was",
-                prefs + " and the Mac settings the loader changed are put back."};
+                prefs + " and the Mac settings the loader changed are put back." + record};
     QStringList names;
-    for (const DiskLoader::Choice &choice : left)
+    for (const DiskLoader::Choice &choice : reverted.left)
         names << choice.name + " (was “" + choice.value + "”)";
     return {"This Mac is almost back as it was",
             prefs + " are put back. These Mac settings couldn't be set back: " + names.join(", ") +
-                "."};
+                "." + record};
 }

@@ -56,4 +56,4 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
 LoaderState::Message loadedMessage(const QString &name, const DiskLoader::Report &report);
 LoaderState::Message notLoadedMessage(const QString &name, const LoaderError &error);
 LoaderState::Message revertedMessage(const QStringList &profiles,
-                                     const QList<DiskLoader::Choice> &left);
+                                     const DiskLoader::Reverted &reverted);

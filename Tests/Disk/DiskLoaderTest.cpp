@@ -175,7 +175,7 @@ private Q_SLOTS:
         QCOMPARE(desk.loader.loadedSinceRevert()->profiles, QStringList({"Anna", "Ben"}));
         QCOMPARE(desk.loader.loadedSinceRevert()->since, wholeSeconds(since));
 
-        QVERIFY(desk.loader.revert().isEmpty());
+        QVERIFY(desk.loader.revert().left.isEmpty());
         QVERIFY(desk.state() == before);
         QVERIFY(!desk.loader.canRevert());
         QCOMPARE(failureOf([&] { desk.loader.revert(); }),
@@ -322,7 +322,7 @@ private Q_SLOTS:
         desk.load("Anna");
         desk.studio.devices.multitouch.clear();
         desk.studio.devices.refusesNatural = true;
-        QCOMPARE(desk.loader.revert(),
+        QCOMPARE(desk.loader.revert().left,
                  (QList<DiskLoader::Choice>{{"mac.naturalScrolling", "Natural scrolling", "on"},
                                             {"mac.tp.tapToClick", "Tap to click", "off"}}));
     }

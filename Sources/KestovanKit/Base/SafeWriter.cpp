@@ -16,14 +16,18 @@ QString explain(ReplaceError::Step step, const QString &reason, bool asBefore,
     using Step = ReplaceError::Step;
     if (!asBefore && step != Step::ReadBack) return reason; // it names the files itself
     switch (step) {
-    case Step::Changed: return reason;
-    case Step::Backup: return "Nothing was changed, because no backup could be made: " + reason;
-    case Step::Write: return "Nothing was changed: " + reason;
-    case Step::ReadBack: break;
+    case Step::Changed:
+        return reason;
+    case Step::Backup:
+        return "Nothing was changed, because no backup could be made: " + reason;
+    case Step::Write:
+        return "Nothing was changed: " + reason;
+    case Step::ReadBack:
+        break;
     }
     if (asBefore) return reason + " The file was put back as it was.";
-    return reason + " It couldn't be put back."
-           + (backup ? " Its earlier contents are in “" + *backup + "”." : QString());
+    return reason + " It couldn't be put back." +
+           (backup ? " Its earlier contents are in “" + *backup + "”." : QString());
 }
 
 // The last date in the name: a label may hold anything, the file's own name may hold a date.
@@ -32,7 +36,8 @@ QRegularExpressionMatch dateMatch(const QString &name)
     static const QRegularExpression form(
         QStringLiteral(" ([0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}\\.[0-9]{2}\\.[0-9]{2})"));
     QRegularExpressionMatch last;
-    for (auto all = form.globalMatch(name); all.hasNext();) last = all.next();
+    for (auto all = form.globalMatch(name); all.hasNext();)
+        last = all.next();
     return last;
 }
 
@@ -104,7 +109,8 @@ SafeWriter::Receipt SafeWriter::replace(const Request &request)
     try {
         if (contents(request.path) != request.before)
             throw ReplaceError(Step::Changed,
-                               name + " has changed since it was read, so it wasn't written.", true, {});
+                               name + " has changed since it was read, so it wasn't written.", true,
+                               {});
     } catch (const FileError &error) {
         throw ReplaceError(Step::Backup, error.text(), true, {});
     }
@@ -148,17 +154,19 @@ QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests
 {
     QList<Receipt> done;
     try {
-        for (const Request &request : requests) done << replace(request);
+        for (const Request &request : requests)
+            done << replace(request);
         return done;
     } catch (const ReplaceError &error) {
         QStringList left;
         for (qsizetype i = done.size(); i-- > 0;) {
             if (makeAsBefore(done[i].path, requests[i].before)) continue;
-            left << "“" + lastComponent(done[i].path) + "”"
-                        + (done[i].backup ? " (its copy is “" + *done[i].backup + "”)" : "");
+            left << "“" + lastComponent(done[i].path) + "”" +
+                        (done[i].backup ? " (its copy is “" + *done[i].backup + "”)" : "");
         }
         if (left.isEmpty()) throw;
-        throw ReplaceError(error.step, error.reason + " These couldn't be put back: " + left.join(", ") + ".",
+        throw ReplaceError(error.step,
+                           error.reason + " These couldn't be put back: " + left.join(", ") + ".",
                            false, error.backup);
     }
 }
@@ -178,7 +186,8 @@ QString SafeWriter::copyInto(const QString &path, const QString &label, const QS
 {
     m_mac.files.makePath(folder);
     QString reason = label;
-    for (const QChar sign : {u'/', u':', u'\\'}) reason.replace(sign, u'-');
+    for (const QChar sign : {u'/', u':', u'\\'})
+        reason.replace(sign, u'-');
     const QString time = ' ' + m_mac.clock.local().toString("yyyy-MM-dd HH.mm.ss");
 
     const QMutexLocker locked(&m_lock);
@@ -186,18 +195,21 @@ QString SafeWriter::copyInto(const QString &path, const QString &label, const QS
         const QString number = count == 1 ? QString() : ' ' + QString::number(count);
         const qsizetype fixed = time.size() + number.size();
         const QString name = fittingUtf8(lastComponent(path), longestName - fixed);
-        const qsizetype room = longestName - fixed - name.toUtf8().size() - separator.toUtf8().size();
+        const qsizetype room =
+            longestName - fixed - name.toUtf8().size() - separator.toUtf8().size();
         const QString fitting = room > 0 ? fittingUtf8(reason, room) : QString();
-        const QString copy = name + time + (fitting.isEmpty() ? QString() : separator + fitting) + number;
+        const QString copy =
+            name + time + (fitting.isEmpty() ? QString() : separator + fitting) + number;
         const QString target = folder + u'/' + copy;
         if (m_mac.files.exists(target)) continue;
         m_mac.files.copy(path, target);
         // Two songs may both be called "Mix.ptx": the record tells whose copy this is.
-        auto known = origins(folder);
-        known.insert(copy, path);
-        for (const QString &name : known.keys())
-            if (!m_mac.files.exists(folder + u'/' + name)) known.remove(name);
-        swapIn(folder + u'/' + originsName, encode(known));
+        if (auto known = readOrigins(folder)) {
+            known->insert(copy, path);
+            for (const QString &name : known->keys())
+                if (!m_mac.files.exists(folder + u'/' + name)) known->remove(name);
+            swapIn(folder + u'/' + originsName, encode(*known));
+        }
         return target;
     }
 }
@@ -215,8 +227,9 @@ QString SafeWriter::backup(const QString &path, const QString &label, const QStr
 QString SafeWriter::backupForLoad(const QString &path, const QString &label)
 {
     const QString copy = copyInto(path, label, lastLoadFolder());
+    const auto known = origins(lastLoadFolder());
     for (const QString &older : sameFile(lastLoadFolder(), path)) {
-        if (older == copy || isKept(older)) continue;
+        if (older == copy || isKept(older) || !known.contains(lastComponent(older))) continue;
         try {
             m_mac.files.trash(older);
         } catch (const FileError &) {
@@ -226,12 +239,18 @@ QString SafeWriter::backupForLoad(const QString &path, const QString &label)
     return copy;
 }
 
-QMap<QString, QString> SafeWriter::origins(const QString &folder) const
+// Nothing when the record is there but can't be read now: it isn't written over then.
+std::optional<QMap<QString, QString>> SafeWriter::readOrigins(const QString &folder) const
 {
+    using Origins = QMap<QString, QString>;
+    const QString record = folder + u'/' + originsName;
+    if (!m_mac.files.exists(record)) return Origins();
     try {
-        return decode<QMap<QString, QString>>(m_mac.files.read(folder + u'/' + originsName, 16 << 20));
-    } catch (const Failure &) {
-        return {}; // their origins are unknown then, which is shown
+        return decode<Origins>(m_mac.files.read(record, 16 << 20));
+    } catch (const FileError &) {
+        return {};
+    } catch (const JsonError &) {
+        return Origins(); // damaged: their origins are unknown, which is shown
     }
 }
 
@@ -247,8 +266,9 @@ QStringList SafeWriter::sameFile(const QString &folder, const QString &path) con
     QStringList found;
     for (const QString &name : names) {
         const auto origin = known.constFind(name);
-        if (origin != known.constEnd() ? sameText(standardPath(*origin), standardPath(path))
-                                       : dateMatch(name).hasMatch() && sameText(originalName(name), lastComponent(path)))
+        if (origin != known.constEnd()
+                ? sameText(standardPath(*origin), standardPath(path))
+                : dateMatch(name).hasMatch() && sameText(originalName(name), lastComponent(path)))
             found << folder + u'/' + name;
     }
     return found;
@@ -260,7 +280,8 @@ QList<SafeWriter::Backup> SafeWriter::backups(const QString &path) const
     for (const QString &folder : {backupFolder(), lastLoadFolder()}) {
         const auto known = origins(folder);
         for (const QString &copy : sameFile(folder, path))
-            found << Backup{copy, backupDate(copy, m_mac.clock.zone()), known.contains(lastComponent(copy))};
+            found << Backup{copy, backupDate(copy, m_mac.clock.zone()),
+                            known.contains(lastComponent(copy))};
     }
     std::stable_sort(found.begin(), found.end(), [](const Backup &a, const Backup &b) {
         if (a.date != b.date) return a.date > b.date;

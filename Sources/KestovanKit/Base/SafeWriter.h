@@ -32,8 +32,8 @@ public:
         QString path;
         std::optional<QByteArray> before; // what was read; nothing: the file isn't there yet
         QByteArray bytes;
-        QString label; // of the backup
-        BackUp backUp = {}; // empty: `backup`
+        QString label;                  // of the backup
+        BackUp backUp = {};             // empty: `backup`
         bool evenWithoutBackup = false; // a failed backup doesn't stop it
     };
     // What undoes a replacement.
@@ -93,7 +93,12 @@ private:
     bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
     std::optional<QString> copyFor(const Request &request);
     QString copyInto(const QString &path, const QString &label, const QString &folder);
-    QMap<QString, QString> origins(const QString &folder) const;
+    // By the backups' names.
+    std::optional<QMap<QString, QString>> readOrigins(const QString &folder) const;
+    QMap<QString, QString> origins(const QString &folder) const
+    {
+        return readOrigins(folder).value_or(QMap<QString, QString>());
+    }
     QStringList sameFile(const QString &folder, const QString &path) const;
     bool isKept(const QString &backup) const;
 

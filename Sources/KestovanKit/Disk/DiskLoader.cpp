@@ -353,7 +353,7 @@ bool DiskLoader::isAsBefore(const UndoInfo &undo) const
     }
 }
 
-QList<DiskLoader::Choice> DiskLoader::revert()
+DiskLoader::Reverted DiskLoader::revert()
 {
     const auto state = this->state();
     if (!state) throw Failure("Nothing to revert - no profile has been loaded here.");
@@ -366,13 +366,13 @@ QList<DiskLoader::Choice> DiskLoader::revert()
             "Nothing was put back, because these backups are missing: " + quoted(missing) + ".");
 
     writer({}).undo({state->prefsBackup, state->files});
-    const QList<Choice> left = restoreMac(state->mac);
+    Reverted reverted{.left = restoreMac(state->mac)};
     try {
         m_mac.files.remove(statePath());
-    } catch (const FileError &error) {
-        throw Failure("Pro Tools' files are put back, but this can't be noted: " + error.text());
+    } catch (const FileError &) {
+        reverted.forgotten = false;
     }
-    return left;
+    return reverted;
 }
 
 QList<DiskLoader::Choice> DiskLoader::restoreMac(const QMap<QString, QString> &values)

@@ -66,6 +66,11 @@ public:
         QDateTime since;
     };
 
+    struct Reverted {
+        QList<Choice> left;    // Mac settings that couldn't be set back, with the value they had
+        bool forgotten = true; // else the loads are still on record, and a revert is still offered
+    };
+
     explicit DiskLoader(Mac &mac);
 
     QString folder() const;
@@ -84,9 +89,8 @@ public:
 
     bool canRevert() const;
     std::optional<Loaded> loadedSinceRevert() const;
-    // Undoes all loads since the last revert, and gives the Mac settings that couldn't be set
-    // back, each with the value that it had. Throws Failure; it can be tried again then.
-    QList<Choice> revert();
+    // Undoes all loads since the last revert. Throws Failure; it can be tried again then.
+    Reverted revert();
 
     // The bytes of a preferences file with these options written in. Throws PrefsError.
     static QByteArray withOptions(const QByteArray &prefs, const QList<Choice> &options,
