@@ -172,8 +172,10 @@ QByteArray grpcCall(const Clock &clock, quint16 port, const QByteArray &method,
         socket.write(exchange.toSend());
         if (clock.steady() >= end) throw trouble("didn't answer in time.");
         // In short steps, as the Mac's clock needn't go as fast as the real one.
-        const bool more = socket.bytesAvailable() || socket.waitForReadyRead(20);
-        if (!more && socket.state() != QAbstractSocket::ConnectedState) throw brokenOff();
+        if (!socket.bytesAvailable()) socket.waitForReadyRead(20);
+        // The last bytes may come together with the end of the connection.
+        if (!socket.bytesAvailable() && socket.state() != QAbstractSocket::ConnectedState)
+            throw brokenOff();
         exchange.take(socket.readAll());
     }
     return exchange.answer();
