@@ -26,6 +26,7 @@ class Accessibility {
 public:
     static constexpr int cannotComplete = -25204; // busy, or not answering
     static constexpr int noSuchAttribute = -25205;
+    static constexpr int noSuchAction = -25206;
     static constexpr int invalidElement = -25202;
 
     using Held =

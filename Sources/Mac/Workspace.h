@@ -12,7 +12,7 @@ struct RunningApp {
     bool operator==(const RunningApp &) const = default;
 };
 
-// Applications, documents and drives. Main thread, but `running` answers on any.
+// Applications, documents and drives. Main thread, but `running` and `frontmost` answer on any.
 class Workspace {
 public:
     virtual ~Workspace() = default;

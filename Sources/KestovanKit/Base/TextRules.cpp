@@ -21,6 +21,15 @@ bool sameIgnoringCase(const QString &a, const QString &b)
     return textKey(textKey(a).toCaseFolded()) == textKey(textKey(b).toCaseFolded());
 }
 
+bool sameLabel(const QString &a, const QString &b)
+{
+    const auto essence = [](QString text) {
+        text.removeIf([](QChar c) { return c.isSpace() || c == u':'; });
+        return text.replace(u'&', QStringLiteral("and"));
+    };
+    return sameIgnoringCase(essence(a), essence(b));
+}
+
 int plainCompare(const QString &a, const QString &b)
 {
     // In UTF-16 the halves of characters above U+FFFF lie below U+E000.

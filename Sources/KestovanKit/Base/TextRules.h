@@ -15,6 +15,8 @@
 // Equal as people read them: é counts the same composed and decomposed.
 bool sameText(const QString &a, const QString &b);
 bool sameIgnoringCase(const QString &a, const QString &b);
+// As the texts in windows stand for names: blanks and colons aside too, "&" being "and".
+bool sameLabel(const QString &a, const QString &b);
 // The form in which a text is a key of a map; keep the original for showing and for paths.
 QString textKey(const QString &text);
 // By code point after normalisation: the order of keys and ids. < 0, 0 or > 0.

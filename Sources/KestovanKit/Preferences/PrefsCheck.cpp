@@ -14,19 +14,6 @@ std::optional<double> shownNumber(const QString &window)
     return parseNumber(text);
 }
 
-// Windows abbreviate: letter case, blanks, colons and "&" for "and" tell nothing.
-QString essence(const QString &text)
-{
-    QString essence;
-    for (const QChar c : textKey(text.toLower())) {
-        if (c == u'&')
-            essence += "and";
-        else if (!c.isSpace() && c != u':')
-            essence += c;
-    }
-    return essence;
-}
-
 Item compareNumber(const Setting &setting, const QString &hex, const QString &window)
 {
     Item item{setting.label, Outcome::Differs, {}, window, {}};
@@ -85,6 +72,6 @@ Item PrefsCheck::compare(const Setting &setting, const QStringList &fileHex, con
                 {},
                 window,
                 "the file's value isn't one " + display + " knows"};
-    const bool same = essence(*name) == essence(window);
+    const bool same = sameLabel(*name, window);
     return {setting.label, same ? Outcome::Matches : Outcome::Differs, name, window, {}};
 }

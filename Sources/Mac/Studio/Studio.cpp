@@ -24,6 +24,7 @@ Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
     : clock(time), files(madeRoot(root, home), home, clock), places(home), application(files),
       defaults(files, places.preferences()), workspace(files)
 {
+    proTools.screen = proToolsScreen;
     processes.tools.insert("/usr/bin/killall", [this](const QStringList &arguments) {
         if (arguments != QStringList{"Dock"}) return 1; // no such process
         dock.read();

@@ -12,6 +12,7 @@
 #include "Mac/Studio/StudioMachine.h"
 #include "Mac/Studio/StudioPeople.h"
 #include "Mac/Studio/StudioProTools.h"
+#include "Mac/Studio/StudioProToolsScreen.h"
 #include "Mac/Studio/StudioScripting.h"
 #include "Mac/Studio/StudioSettingsReader.h"
 #include "Mac/Studio/StudioWorkspace.h"
@@ -41,6 +42,8 @@ public:
     StudioSettingsReader dock{files, defaults}, inputSettings{files, defaults};
     StudioProTools proTools{*this}; // installed on request, as is the next
     StudioEuControl euControl{*this};
+    const std::shared_ptr<StudioProToolsScreen> proToolsScreen =
+        std::make_shared<StudioProToolsScreen>(*this, proTools);
     StudioBackground background; // ends before those: its work reads them
     StudioScripting scripting{*this}; // ends first: the work waits for its answers
 

@@ -1,5 +1,6 @@
 #include "Mac/Studio/StudioClock.h"
 
+#include <QThread>
 #include <QTimer>
 #include <ctime>
 
@@ -104,4 +105,11 @@ void StudioClock::advance(Duration by)
         step();
     const QMutexLocker locked(&m_lock);
     m_steady = std::max(m_steady, end);
+}
+
+void StudioClock::pass(Duration by)
+{
+    if (!byHand()) return QThread::msleep(by.count());
+    const QMutexLocker locked(&m_lock);
+    m_steady += by;
 }

@@ -21,6 +21,8 @@ public:
     // By hand: on to the next thing that waits, which then runs. False when nothing does.
     bool step();
     void advance(Duration by); // everything due on the way runs at its own time
+    // Time that goes by while something blocks; what was due meanwhile runs later. Any thread.
+    void pass(Duration by);
     // The wall clock alone, as when a person sets it. Also for a real one.
     void setNow(const QDateTime &now);
     void setZone(const QTimeZone &zone);

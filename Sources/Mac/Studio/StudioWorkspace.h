@@ -4,6 +4,7 @@
 #include "Mac/Workspace.h"
 
 #include <QMutex>
+#include <atomic>
 
 // The studio's running applications and drives. A stand-in program registers how it starts;
 // it tells when it is up and when it has ended.
@@ -51,5 +52,6 @@ private:
     QList<Running> m_running;
     QMap<QString, Start> m_starts;
     QStringList m_behind; // start without coming forward
-    qint64 m_nextPid = 501, m_front = 0;
+    qint64 m_nextPid = 501;
+    std::atomic<qint64> m_front = 0;
 };

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+
+struct Setting;
+
+// A control of Pro Tools' Preferences window, as the texts around it tell it.
+struct PrefsReading {
+    enum class Kind { Radio, Checkbox, Popup, TextField };
+
+    Kind kind = Kind::Checkbox;
+    QString tab;
+    std::optional<QString> group; // the titled box that holds it
+    QString label;                // the checkbox's own title, else the text before the control
+    std::optional<QString> row;   // the text that begins its line, where labels repeat
+
+    // Nothing for a setting whose control the window doesn't have.
+    static std::optional<PrefsReading> of(const Setting &setting);
+    bool operator==(const PrefsReading &) const = default;
+};
+
+// One change to make there.
+struct PrefsControl {
+    PrefsReading control;
+    QString value; // the option's name, "on" or "off", or the text
+    bool operator==(const PrefsControl &) const = default;
+};
+
+// What a control shows, or why that can't be told.
+struct PrefsShown {
+    std::optional<QString> text;
+    QString error;
+    bool operator==(const PrefsShown &) const = default;
+};
