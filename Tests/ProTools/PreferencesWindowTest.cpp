@@ -1,5 +1,6 @@
 #include "Fixtures/ProToolsStudio.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/PositionLearner.h"
 #include "KestovanKit/Preferences/PrefsCheck.h"
 
 using namespace std::chrono_literals;
@@ -164,6 +165,24 @@ private Q_SLOTS:
                             {{}, "Couldn't find “Draw Grids in Edit Window” in Preferences."},
                             {{}, "Couldn't find “Draw Lines” in Preferences."},
                             {"on", ""}}));
+    }
+
+    void showsWhereAnotherVersionKeepsASetting()
+    {
+        PreferencesStudio studio;
+        const QString other = "Display / Basics / Recompute Invalid Overviews";
+        const Setting wanted = studio.setting(grids);
+        const QList<SpanRef> elsewhere = studio.setting(other).spans;
+        SettingsMap &map = studio.screen.settings();
+        map = map.overriding({{grids, elsewhere}, {other, wanted.spans}});
+        const PrefsFile before = studio.proTools.memory();
+        const QString value =
+            *wanted.valueName(PreferencesStudio::held(wanted, before)) == u"on" ? "on" : "off";
+        studio.set({studio.to(grids, value)});
+        const PrefsFile after = studio.proTools.memory();
+        QCOMPARE(PreferencesStudio::held(wanted, after), PreferencesStudio::held(wanted, before));
+        QCOMPARE(PositionLearner::learn({{wanted, wanted.values[value]}}, before, after),
+                 (QMap<QString, SpanRef>{{grids, elsewhere.first()}}));
     }
 
     void leavesAPersonsWindowAlone()

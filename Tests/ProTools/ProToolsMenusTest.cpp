@@ -173,7 +173,11 @@ private Q_SLOTS:
         ProToolsStudio studio;
         QCOMPARE(studio.menus.openSession(), std::optional(ProToolsStudio::song));
         QCOMPARE(studio.menus.windows().first().title, std::optional<QString>("Edit: Song 1"));
+        int closed = 0;
+        const auto watch = studio.accessibility.observe(studio.proTools.pid(),
+                                                        "AXUIElementDestroyed", [&] { ++closed; });
         studio.menus.press({"File", "Close Session"});
+        QCOMPARE(closed, 1);
         QCOMPARE(studio.menus.isSessionOpen(), std::optional(false));
         QVERIFY(!studio.menus.openSession() && studio.menus.windows().isEmpty());
     }
