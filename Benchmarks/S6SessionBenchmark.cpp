@@ -66,7 +66,7 @@ void openS6Session(benchmark::State &state)
         return seconds([&] { return S6Session::open(session.studio.mac, path); });
     });
 }
-BENCHMARK(openS6Session)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(openS6Session)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 // At most 4 times.
 void saveS6Session(benchmark::State &state)
@@ -79,6 +79,6 @@ void saveS6Session(benchmark::State &state)
         return seconds([&] { return opened.write(session.studio.mac, session.writer, wanted); });
     });
 }
-BENCHMARK(saveS6Session)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(saveS6Session)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 } // namespace

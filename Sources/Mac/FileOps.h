@@ -46,6 +46,8 @@ public:
 
     // Regular files only (through links); one larger than `limit` is TooLarge, unread.
     virtual QByteArray read(const QString &path, qint64 limit = anySize) const = 0;
+    // Whether it holds exactly these, read anew but never taken into memory whole.
+    virtual bool holds(const QString &path, const QByteArray &bytes) const = 0;
     // The first bytes, fewer when the file is shorter.
     virtual QByteArray readHead(const QString &path, qint64 length) const = 0;
     // Of the path itself, not what a link points at; nothing when it isn't there. Never throws.

@@ -21,7 +21,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     SessionFile::recentSessions(bytes, "HD");
     try {
         const QByteArray plain = SessionFile::decode(bytes).bytes;
-        if (SessionFile::encode(plain) != bytes) __builtin_trap();
+        if (SessionFile::encode(plain) != bytes || !SessionFile::decodesTo(bytes, plain))
+            __builtin_trap();
         SessionFile::profilesMarkedIn(plain);
     } catch (const PrefsError &) {
     }

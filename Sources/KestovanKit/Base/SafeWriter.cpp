@@ -88,6 +88,12 @@ std::optional<QByteArray> SafeWriter::contents(const QString &path) const
     return m_mac.files.exists(path) ? std::optional(m_mac.files.read(path)) : std::nullopt;
 }
 
+bool SafeWriter::isAs(const QString &path, const std::optional<QByteArray> &before) const
+{
+    const bool there = m_mac.files.exists(path);
+    return there == before.has_value() && (!there || m_mac.files.holds(path, *before));
+}
+
 bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArray> &before)
 {
     try {
@@ -95,7 +101,7 @@ bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArra
             swapIn(path, *before);
         else
             m_mac.files.remove(path);
-        return contents(path) == before;
+        return isAs(path, before);
     } catch (const FileError &) {
         return false;
     }
@@ -107,7 +113,7 @@ SafeWriter::Receipt SafeWriter::replace(const Request &request)
     const QString name = "“" + lastComponent(request.path) + "”";
     std::optional<QString> backup;
     try {
-        if (contents(request.path) != request.before)
+        if (!isAs(request.path, request.before))
             throw ReplaceError(Step::Changed,
                                name + " has changed since it was read, so it wasn't written.", true,
                                {});
@@ -125,7 +131,7 @@ SafeWriter::Receipt SafeWriter::replace(const Request &request)
 
     QString problem;
     try {
-        if (contents(request.path) == request.bytes) return {request.path, backup};
+        if (m_mac.files.holds(request.path, request.bytes)) return {request.path, backup};
         problem = name + " did not read back as written.";
     } catch (const FileError &error) {
         problem = name + " couldn't be read back: " + error.text();
@@ -142,7 +148,7 @@ std::optional<QString> SafeWriter::copyFor(const Request &request)
     try {
         copy = request.backUp ? request.backUp(request.path, request.label)
                               : backup(request.path, request.label);
-        if (m_mac.files.read(*copy) == *request.before) return copy;
+        if (m_mac.files.holds(*copy, *request.before)) return copy;
     } catch (const FileError &error) {
         problem = error.text();
     }

@@ -89,6 +89,7 @@ public:
     std::optional<QByteArray> contents(const QString &path) const;
 
 private:
+    bool isAs(const QString &path, const std::optional<QByteArray> &before) const;
     // Whether it is so again, by reading it.
     bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
     std::optional<QString> copyFor(const Request &request);

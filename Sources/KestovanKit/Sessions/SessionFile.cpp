@@ -34,32 +34,56 @@ void exclusiveOr(const char *from, char *to, char with, qint64 length)
 }
 
 // Scrambling twice gives the file back, so this is both ways.
+class Scrambling {
+public:
+    // As the file's header says.
+    explicit Scrambling(const QByteArray &file)
+    {
+        if (file.size() <= PrefsHealth::sessionStart || !file.startsWith(PrefsHealth::signature))
+            throw PrefsError::io("This isn't a Pro Tools session or template file.");
+        m_type = quint8(file[typeAt]);
+        if (m_type != 0 && m_type != 1 && m_type != 5)
+            throw PrefsError::io(QStringLiteral("Unknown session scrambling type %1.").arg(m_type));
+        const quint8 d = m_type ? step(m_type, file[keyAt]) : 0;
+        for (int i = 0; i < tableLength; ++i)
+            m_table[i] = char(i * d);
+    }
+
+    // One page of the file, `at` from its start on.
+    void apply(const char *from, char *to, qint64 at, qint64 length) const
+    {
+        if (m_type == 5)
+            return exclusiveOr(from, to, m_table[at / pageLength % tableLength], length);
+        for (qint64 next; length > 0; at += next, from += next, to += next, length -= next) {
+            next = std::min(tableLength - at % tableLength, length);
+            exclusiveOr(from, to, &m_table[at % tableLength], next);
+        }
+    }
+
+private:
+    int m_type = 0;
+    std::array<char, tableLength> m_table;
+};
+
+// Calls `page` with each page's place and length, the header left out.
+void eachPage(const QByteArray &file, auto page)
+{
+    for (qint64 at = PrefsHealth::sessionStart, next; at < file.size(); at = next) {
+        next = std::min<qint64>((at / pageLength + 1) * pageLength, file.size());
+        page(at, next - at);
+    }
+}
+
 QByteArray scrambled(const QByteArray &file)
 {
-    if (file.size() <= PrefsHealth::sessionStart || !file.startsWith(PrefsHealth::signature))
-        throw PrefsError::io("This isn't a Pro Tools session or template file.");
-    const int type = quint8(file[typeAt]);
-    if (type == 0) return file;
-    if (type != 1 && type != 5)
-        throw PrefsError::io(QStringLiteral("Unknown session scrambling type %1.").arg(type));
-
-    std::array<char, tableLength> table;
-    const quint8 d = step(type, file[keyAt]);
-    for (int i = 0; i < tableLength; ++i)
-        table[i] = char(i * d);
-
+    const Scrambling scrambling(file);
+    if (file[typeAt] == 0) return file;
     QByteArray result(file.size(), Qt::Uninitialized);
     const char *from = file.constData();
     char *to = result.data();
     std::copy_n(from, PrefsHealth::sessionStart, to);
-    const qint64 chunk = type == 1 ? tableLength : pageLength;
-    for (qint64 at = PrefsHealth::sessionStart, next; at < file.size(); at = next) {
-        next = std::min<qint64>((at / chunk + 1) * chunk, file.size());
-        if (type == 1)
-            exclusiveOr(from + at, to + at, &table[at % tableLength], next - at);
-        else
-            exclusiveOr(from + at, to + at, table[at / pageLength % tableLength], next - at);
-    }
+    eachPage(file,
+             [&](qint64 at, qint64 length) { scrambling.apply(from + at, to + at, at, length); });
     return result;
 }
 
@@ -76,4 +100,18 @@ SessionFile::Decoded SessionFile::decode(const QByteArray &file)
 QByteArray SessionFile::encode(const QByteArray &plain)
 {
     return scrambled(plain);
+}
+
+bool SessionFile::decodesTo(const QByteArray &file, const QByteArray &plain)
+{
+    const Scrambling scrambling(file);
+    constexpr qint64 start = PrefsHealth::sessionStart;
+    bool same = file.size() == plain.size() && file.first(start) == plain.first(start);
+    std::array<char, pageLength> page;
+    if (same)
+        eachPage(file, [&](qint64 at, qint64 length) {
+            scrambling.apply(file.constData() + at, page.data(), at, length);
+            same = same && std::equal(page.data(), page.data() + length, plain.constData() + at);
+        });
+    return same;
 }

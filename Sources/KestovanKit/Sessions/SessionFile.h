@@ -14,6 +14,8 @@ struct Decoded {
 // Both throw PrefsError.
 Decoded decode(const QByteArray &file);
 QByteArray encode(const QByteArray &plain);
+// Whether `decode` would give these bytes, without another copy of a long session.
+bool decodesTo(const QByteArray &file, const QByteArray &plain);
 
 // A memory location named "kestovan: Anna" makes a session Anna's.
 inline const QString markerPrefix = QStringLiteral("kestovan");

@@ -111,8 +111,7 @@ std::optional<QString> S6Session::write(Mac &mac, SafeWriter &writer,
 QString S6Session::save(SafeWriter &writer, const Edited &edited, const QString &label) const
 {
     const QByteArray scrambled = SessionFile::encode(edited.bytes);
-    if (SessionFile::decode(scrambled).bytes != edited.bytes ||
-        scrambled.first(20) != m_data.first(20))
+    if (!SessionFile::decodesTo(scrambled, edited.bytes) || scrambled.first(20) != m_data.first(20))
         throw PrefsError::damaged("the change to " + fileName() +
                                   " didn't check out, so it wasn't changed.");
     try {

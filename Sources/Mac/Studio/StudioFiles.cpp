@@ -94,14 +94,18 @@ void writeAll(const Descriptor &file, const QByteArray &bytes, const QString &pa
     if (::fsync(file.fd) != 0) failWith(errno, path);
 }
 
-QByteArray readAll(const QString &real, const QString &path, qint64 limit, bool headOnly)
+qint64 sizeOfRegular(const Descriptor &file, const QString &path)
 {
-    const Descriptor file(real, O_RDONLY, path);
     struct stat about;
     if (::fstat(file.fd, &about) != 0) failWith(errno, path);
     if (!S_ISREG(about.st_mode)) throw failure(Kind::NotRegular, path);
-    if (!headOnly && about.st_size > limit) throw failure(Kind::TooLarge, path);
-    QByteArray bytes(std::min<qint64>(about.st_size, limit), Qt::Uninitialized);
+    return about.st_size;
+}
+
+// Fewer bytes only where the file ends.
+QByteArray readNext(const Descriptor &file, qint64 length, const QString &path)
+{
+    QByteArray bytes(length, Qt::Uninitialized);
     qsizetype done = 0;
     while (done < bytes.size()) {
         const ssize_t got = ::read(file.fd, bytes.data() + done, bytes.size() - done);
@@ -112,6 +116,14 @@ QByteArray readAll(const QString &real, const QString &path, qint64 limit, bool 
     }
     bytes.truncate(done);
     return bytes;
+}
+
+QByteArray readAll(const QString &real, const QString &path, qint64 limit, bool headOnly)
+{
+    const Descriptor file(real, O_RDONLY, path);
+    const qint64 size = sizeOfRegular(file, path);
+    if (!headOnly && size > limit) throw failure(Kind::TooLarge, path);
+    return readNext(file, std::min(size, limit), path);
 }
 
 std::optional<FileInfo> infoOf(const QString &real, int flags)
@@ -251,6 +263,19 @@ QByteArray StudioFiles::read(const QString &path, qint64 limit) const
 {
     check(Call::Read, path);
     return readAll(real(path), path, limit, false);
+}
+
+bool StudioFiles::holds(const QString &path, const QByteArray &bytes) const
+{
+    check(Call::Read, path);
+    const Descriptor file(real(path), O_RDONLY, path);
+    if (sizeOfRegular(file, path) != bytes.size()) return false;
+    for (qsizetype at = 0; at < bytes.size();) {
+        const QByteArray next = readNext(file, 1 << 16, path);
+        if (next.isEmpty() || !QByteArrayView(bytes).sliced(at).startsWith(next)) return false;
+        at += next.size();
+    }
+    return true;
 }
 
 QByteArray StudioFiles::readHead(const QString &path, qint64 length) const
