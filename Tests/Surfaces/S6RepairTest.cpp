@@ -103,9 +103,12 @@ private Q_SLOTS:
         TestStudio studio;
         const QString prefs = "/Users/anna/prefs";
         const auto put = [&](const QString &at) {
+            studio.put(at, "x");
             studio.clock.advance(std::chrono::minutes(1));
-            studio.files.makePath(at.section('/', 0, -2));
-            studio.files.create(at, "x");
+            QFile file(studio.files.real(at));
+            if (!file.open(QIODevice::ReadWrite) ||
+                !file.setFileTime(studio.clock.now(), QFileDevice::FileModificationTime))
+                qFatal("no date for %s", qPrintable(at));
             return at;
         };
         put(path);
