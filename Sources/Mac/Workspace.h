@@ -12,7 +12,8 @@ struct RunningApp {
     bool operator==(const RunningApp &) const = default;
 };
 
-// Applications, documents and drives. Main thread, but `running` and `frontmost` answer on any.
+// Applications, documents and drives. Main thread, but `running`, `frontmost` and `application`
+// answer on any.
 class Workspace {
 public:
     virtual ~Workspace() = default;

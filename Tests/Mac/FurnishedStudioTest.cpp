@@ -2,7 +2,7 @@
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Sessions/SessionFile.h"
-#include "KestovanKit/Surfaces/S6Session.h"
+#include "KestovanKit/Surfaces/S6Repair.h"
 
 using namespace std::chrono_literals;
 
@@ -26,6 +26,14 @@ private Q_SLOTS:
         QCOMPARE(console.original.layouts.size(), 4);
         QCOMPARE(console.original.layouts[1].name, "Tracking");
         QCOMPARE(ProTools::installedVersion(studio.mac), "2024.10.2");
+
+        const QString lastCall = studio.places.documents() + "/Pro Tools/Last Call/Last Call.ptx";
+        const auto repair =
+            S6Session::open(studio.mac, lastCall)
+                .planRepair(studio.mac,
+                            S6Session::repairCandidates(
+                                studio.mac, lastCall, ProTools::defaultPrefs(studio.places), 300));
+        QVERIFY(!repair.report.sources.isEmpty() && repair.report.cleared.isEmpty());
     }
 
     void keepsWhatWasDoneInIt()

@@ -109,6 +109,8 @@ private Q_SLOTS:
         row("CR LF", QByteArray(document).replace("\n", "\r\n"));
         row("on one line",
             QString::fromUtf8(document).replace(QRegularExpression("\\n *"), "").toUtf8());
+        row("a layout without name and number",
+            QByteArray(document).replace(" NAME=\"Tracking\" POS=\"1\"", " COLOR=\"1\""));
         S6Sample::Song odd = song;
         odd.layouts[2].bank = 8;
         odd.layouts[3].number = 2; // twice
@@ -142,7 +144,8 @@ private Q_SLOTS:
             const PrefsFile after(SessionFile::decode(studio.get(path)).bytes);
             QVERIFY(PrefsHealth::check(after.bytes(), PrefsHealth::sessionStart).isEmpty());
             for (const PrefsBlock &block : before.blocks()) {
-                if (block.key() == u"pointer#0" || block.key() == u"0002#0" || block.key() == u"2302#0")
+                if (block.key() == u"pointer#0" || block.key() == u"0002#0" ||
+                    block.key() == u"2302#0")
                     continue;
                 const PrefsBlock *same = after.block(block.key());
                 QCOMPARE(after.bytes().mid(same->position, same->size + 7),
@@ -174,6 +177,18 @@ private Q_SLOTS:
         QCOMPARE(written.count("Send A"), document.count("Send A"));
         QCOMPARE(written.count("COLOR=\"7\""), document.count("COLOR=\"7\""));
         QCOMPARE(written.count("<Strip POS=\"45\" COLOR=\"7\">"), 1);
+    }
+
+    void leavesOutWhatXmlCannotHold()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        const S6Session session = opened(studio);
+        S6::Surface wanted = session.original;
+        wanted.layouts[1].name = "A\x01"
+                                 "B";
+        session.write(studio.mac, writer, wanted);
+        QCOMPARE(S6Session::open(studio.mac, path).original.layouts[1].name, "AB");
     }
 
     void followsTheOpenLayout()
@@ -231,6 +246,14 @@ private Q_SLOTS:
         QCOMPARE(bundled.original.layouts.size(), 1);
         bundled.write(studio.mac, writer, wanted);
         QCOMPARE(S6Session::open(studio.mac, path).original, wanted);
+    }
+
+    void namesProToolsAsTheConsoleDoes()
+    {
+        const QList<std::pair<std::optional<QString>, QString>> versions{
+            {"2024.10.2", "24"}, {"24.6", "24"}, {"123.4", "123"}, {"", "26"}, {{}, "26"}};
+        for (const auto &[version, major] : versions)
+            QCOMPARE(S6Blank::appName(version), "Pro Tools " + major + "Mac");
     }
 
     void refusesOrPutsBack_data()

@@ -141,7 +141,7 @@ void S6Session::revert(Mac &mac, SafeWriter &writer, const QString &path, const 
         if (mac.files.exists(path)) now = mac.files.read(path);
         writer.replace({path, now, earlier, "before Revert"});
     } catch (const FileError &error) {
-        throw PrefsError::io("Could not read " + name + ": " + error.text());
+        throw PrefsError::io(error.text());
     } catch (const ReplaceError &error) {
         if (error.step != ReplaceError::Step::ReadBack) throw PrefsError::io(error.text());
         throw PrefsError::io(name + " didn't read back as the backup." +

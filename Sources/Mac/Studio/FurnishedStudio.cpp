@@ -36,6 +36,16 @@ static QStringList putSessions(Studio &studio)
                      session(song.tracks, noConsole, annas));
     studio.files.put(templates + "Post/Dialogue Edit.ptxt", session(speech(), noConsole, {}));
 
+    // The console lost this one's track names; the copy beside it still has them.
+    S6Sample::Song blank = song;
+    blank.name = "Last Call";
+    const auto lastCall = [&] {
+        return session(song.tracks, S6Sample::s6Block(S6Sample::document(blank)), {"Intro"});
+    };
+    studio.files.put(home + "Last Call/Session File Backups/Last Call.bak.001.ptx", lastCall());
+    blank.tables = S6Sample::Tables::Lost;
+    studio.files.put(home + "Last Call/Last Call.ptx", lastCall());
+
     const QList<std::pair<QString, QByteArray>> sessions{
         {home + "Night Train/Night Train.ptx",
          session(song.tracks, S6Sample::s6Block(S6Sample::document(song)), annas)},
