@@ -99,6 +99,14 @@ private Q_SLOTS:
         const QString truth = failureOf([&] { writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}}); });
         QVERIFY2(truth.startsWith("There isn't enough space"), qPrintable(truth));
         QVERIFY(truth.contains("These couldn't be put back: “Mix.ptx” (its copy is “"));
+
+        // The one that failed was put back; the one before it wasn't.
+        studio.put(song, "1");
+        studio.files.damage("B/Mix");
+        studio.files.fail(Call::Replace, "A/Mix", Kind::NoSpace, 1, 1);
+        const QString mixed = failureOf([&] { writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}}); });
+        QCOMPARE(studio.get(other), "2");
+        QVERIFY2(mixed.endsWith("”)."), qPrintable(mixed));
     }
 
     void keepsSongsOfOneNameApart()

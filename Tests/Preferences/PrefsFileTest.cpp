@@ -186,6 +186,8 @@ private Q_SLOTS:
         QCOMPARE(parts(good.first(index)), "last block index");
         QCOMPARE(parts(good + good.mid(index)), "index");
         QCOMPARE(parts(QByteArray(good).replace(26, 1, "x")), "pointer");
+        // An index and nothing else, too short to point anywhere.
+        QCOMPARE(parts(good.first(19) + QByteArray::fromHex("5a0100020000000200")), "start");
         QCOMPARE(PrefsHealth::summary(PrefsHealth::check("rubbish")),
                  "header: the file doesn't begin as Pro Tools' files do, and 1 more");
     }

@@ -20,7 +20,7 @@ struct LiveStudio : ProToolsStudio {
 class LiveEngineTest : public QObject {
     Q_OBJECT
 
-    const Values wanted{{"click", "off"}, {"countOff", "on"}, {"recordMode", "QuickPunch"}};
+    const Values wanted{{"click", "off"}, {"countOff", "on"}, {"soloMode", "AFL (After Fader Listen)"}};
 
 private Q_SLOTS:
     void setsEverySetting()
@@ -55,7 +55,7 @@ private Q_SLOTS:
         };
         studio.screen.changed();
         const Values saved{{"click", "off"},         {"countOff", "on"},
-                           {"loopPlayback", "off"},  {"recordMode", "Tape"},
+                           {"loopPlayback", "off"},  {"soloMode", "Tape"},
                            {"midiThru", "maybe"},    {"dynamicTransport", "on"},
                            {"transportOnline", "on"}};
         auto reading = studio.engine.read();
@@ -67,7 +67,7 @@ private Q_SLOTS:
         QCOMPARE(plan.skipped,
                  (QList<Skip>{{"dynamicTransport", "not in this Pro Tools version's menus"},
                               {"countOff", "greyed out in Pro Tools right now"},
-                              {"recordMode", "'Tape' isn't one of its options"},
+                              {"soloMode", "'Tape' isn't one of its options"},
                               {"midiThru", "'maybe' isn't one of its options"}}));
 
         studio.proTools.closeSession();
@@ -83,7 +83,7 @@ private Q_SLOTS:
         LiveStudio studio;
         studio.screen.refused = {"countOff"};
         const auto outcome = studio.load(wanted);
-        QCOMPARE(outcome.applied, (QStringList{"click", "countOff", "recordMode"}));
+        QCOMPARE(outcome.applied, (QStringList{"click", "countOff", "soloMode"}));
         QCOMPARE(outcome.stillDifferent, QStringList{"countOff"});
     }
 
@@ -100,7 +100,7 @@ private Q_SLOTS:
         QCOMPARE(outcome.applied, QStringList{"click"});
         QCOMPARE(outcome.failed.size(), 2);
         QVERIFY(outcome.failed.first().reason.contains("dialog: ““lost.ptx” could not be found.”"));
-        QCOMPARE(studio.engine.read().values["recordMode"], "Normal");
+        QCOMPARE(studio.engine.read().values["soloMode"], "SIP (Solo In Place)");
     }
 
     void pressesNothingTwice()

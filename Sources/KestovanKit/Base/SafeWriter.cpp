@@ -164,15 +164,17 @@ QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests
             done << replace(request);
         return done;
     } catch (const ReplaceError &error) {
-        QStringList left;
-        for (qsizetype i = done.size(); i-- > 0;) {
-            if (makeAsBefore(done[i].path, requests[i].before)) continue;
-            left << "“" + lastComponent(done[i].path) + "”" +
-                        (done[i].backup ? " (its copy is “" + *done[i].backup + "”)" : "");
-        }
+        QList<Receipt> left;
+        for (qsizetype i = done.size(); i-- > 0;)
+            if (!makeAsBefore(done[i].path, requests[i].before)) left << done[i];
         if (left.isEmpty()) throw;
-        throw ReplaceError(error.step,
-                           error.reason + " These couldn't be put back: " + left.join(", ") + ".",
+        if (!error.asBefore) left << Receipt{requests[done.size()].path, error.backup};
+        QStringList names;
+        for (const Receipt &file : left)
+            names << "“" + lastComponent(file.path) + "”" +
+                         (file.backup ? " (its copy is “" + *file.backup + "”)" : "");
+        throw ReplaceError(ReplaceError::Step::Write,
+                           error.reason + " These couldn't be put back: " + names.join(", ") + ".",
                            false, error.backup);
     }
 }

@@ -30,8 +30,9 @@ QList<PrefsHealth::Problem> PrefsHealth::check(const QByteArray &bytes, qint64 b
         problems.append(Problem{"index", QStringLiteral("there are %1 of them").arg(indexes)});
 
     const auto index = std::find_if(blocks.begin(), blocks.end(), isIndex);
+    if (!blocks.first().isPointer || index == blocks.end()) return problems;
     const qint64 pointer = *Bytes(bytes).u32le(blocks.first().position + 7);
-    if (index != blocks.end() && pointer != index->position)
+    if (pointer != index->position)
         problems.append(
             {"pointer",
              QStringLiteral("it says %1, the index is at %2").arg(pointer).arg(index->position)});
