@@ -109,6 +109,20 @@ private Q_SLOTS:
         QVERIFY2(mixed.endsWith("”)."), qPrintable(mixed));
     }
 
+    void writesBesideWhatALinkPointsAt()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(song, "old");
+        const QString link = "/Users/anna/Link.ptx";
+        QVERIFY(QFile::link("Documents/A/Mix.ptx", studio.files.real(link)));
+        studio.files.fail(Call::Create, "Documents/A/.Link", Kind::NoSpace);
+        QVERIFY(!failureOf([&] { writer.replace({link, "old", "new", ""}); }).isEmpty());
+        writer.replace({link, "old", "new", ""});
+        QCOMPARE(studio.get(song), "new");
+        QCOMPARE(int(studio.files.info(link)->type), int(FileInfo::Type::Link));
+    }
+
     void keepsSongsOfOneNameApart()
     {
         TestStudio studio;

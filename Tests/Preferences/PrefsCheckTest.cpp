@@ -50,6 +50,20 @@ private Q_SLOTS:
         QCOMPARE(item.note.has_value(), outcome == int(Outcome::Unreadable) || file.isEmpty());
     }
 
+    void comparesFadersThatAreDown()
+    {
+        Setting fader;
+        fader.control = "number";
+        fader.format = "linear_db";
+        const auto outcome = [&](const char *hex, const char *window) {
+            return PrefsCheck::compare(fader, {hex}, QString::fromUtf8(window), "").outcome;
+        };
+        for (const char *down : {"-INF", "-∞", "minus inf"})
+            QCOMPARE(outcome("00000000", down), Outcome::Matches);
+        QCOMPARE(outcome("00000000", "-20"), Outcome::Differs);
+        QCOMPARE(outcome("0000803f", "-INF"), Outcome::Differs);
+    }
+
     void comparesNames()
     {
         Setting setting;

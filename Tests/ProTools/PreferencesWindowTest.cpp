@@ -98,6 +98,15 @@ private Q_SLOTS:
         QCOMPARE(studio.get(studio.prefs), studio.proTools.memoryBytes());
     }
 
+    void takesAFaderAllTheWayDown()
+    {
+        PreferencesStudio studio;
+        const QString fader = "Mixing / Setup / Default Fader Level";
+        studio.set({studio.to(fader, "-inf")});
+        QCOMPARE(studio.held(studio.setting(fader), studio.proTools.memory()),
+                 QStringList{"00000000"});
+    }
+
     void setsAllOrNothing_data()
     {
         QTest::addColumn<QString>("label");

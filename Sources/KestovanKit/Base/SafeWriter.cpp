@@ -66,10 +66,13 @@ void SafeWriter::swapIn(const QString &path, const QByteArray &bytes)
 {
     const QString mark = ".kestovan-" + m_mac.system.uuid();
     const QString name = fittingUtf8(lastComponent(path), longestName - 1 - mark.size());
-    const QString beside = parentFolder(path) + "/." + name + mark;
+    // What a link points at may lie on another drive.
+    const bool isThere = m_mac.files.exists(path);
+    const QString folder = parentFolder(isThere ? m_mac.files.resolved(path) : path);
+    const QString beside = folder + "/." + name + mark;
     m_mac.files.create(beside, bytes);
     try {
-        if (m_mac.files.exists(path))
+        if (isThere)
             m_mac.files.replaceItem(path, beside);
         else
             m_mac.files.move(beside, path);

@@ -11,6 +11,8 @@ std::optional<double> shownNumber(const QString &window)
 {
     QString text = trimWhite(window).toLower();
     if (text.startsWith(u"minus ")) text.replace(0, 6, u'-');
+    // A fader that is all the way down.
+    if (text == u"-inf" || text == u"-∞") return -std::numeric_limits<double>::infinity();
     return parseNumber(text);
 }
 
@@ -30,8 +32,10 @@ Item compareNumber(const Setting &setting, const QString &hex, const QString &wi
         return item;
     }
     const double rounding = setting.scale && *setting.scale < 1 ? 0.5 : 0.01;
-    if (std::fabs(*held - *shown) <= std::max(0.001 * std::fabs(*shown), rounding))
-        item.outcome = Outcome::Matches;
+    const bool same = std::isinf(*shown) ? *held == *shown
+                                         : std::fabs(*held - *shown) <=
+                                               std::max(0.001 * std::fabs(*shown), rounding);
+    if (same) item.outcome = Outcome::Matches;
     return item;
 }
 

@@ -22,10 +22,12 @@ StudioControl text(const QString &value)
     return {"AXStaticText", "", {{"AXValue", value}}};
 }
 
-// As a field takes what was typed: within the limits, or not at all.
+// As a field takes what was typed: within the limits, or not at all. A fader goes down to "-inf".
 std::optional<QStringList> numberFrom(const Setting &setting, const QString &typed)
 {
-    const auto number = parseNumber(trimWhite(typed));
+    const QString text = trimWhite(typed);
+    const auto number =
+        setting.minIsMinusInfinity && text == u"-inf" ? setting.minValue : parseNumber(text);
     if (!number) return {};
     return setting.numberHex(std::clamp(*number, setting.minValue.value_or(*number),
                                         setting.maxValue.value_or(*number)));
