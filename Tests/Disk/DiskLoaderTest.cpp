@@ -101,6 +101,17 @@ class DiskLoaderTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
+    void loadsOverADamagedTextFile()
+    {
+        Desk desk;
+        const QString file = desk.folder + "PTCustomTags.txt";
+        desk.studio.put(file, "\xff\xfe");
+        desk.load("Anna");
+        QCOMPARE(desk.studio.get(file), PrefsTexts::tags({"Anna"}).toUtf8());
+        desk.loader.revert();
+        QCOMPARE(desk.studio.get(file), "\xff\xfe");
+    }
+
     void listsWhatLiesBesideIt()
     {
         Desk desk;

@@ -18,12 +18,12 @@ class FileSettingsTest : public QObject {
 private Q_SLOTS:
     void readsWhatIsThere()
     {
-        QVERIFY(FileSettings::read(studio.mac, map).isEmpty());
+        QVERIFY(FileSettings::read(studio.mac, map).texts.isEmpty());
         studio.put(folder + "UITheme.txt", "Dark");
         studio.put(folder + "Quick Presets/Fades 1.txt", "one");
         studio.put(folder + "Quick Presets/Fades 2.txt", "");
         studio.put(folder + "Quick Presets/Fades 5.txt", "five");
-        const auto texts = FileSettings::read(studio.mac, map);
+        const auto texts = FileSettings::read(studio.mac, map).texts;
         QCOMPARE(texts, (QMap<QString, QString>{
                             {"Display / Basics / UI Theme", "Dark"},
                             {"Quick Presets / Fades", "{\"1\":\"one\",\"5\":\"five\"}"}}));
@@ -35,10 +35,12 @@ private Q_SLOTS:
 
         // "Can't be read" is never taken for "isn't there".
         studio.files.fail(StudioFiles::Call::Read, "UITheme", FileError::Kind::NoPermission);
-        QVERIFY(!failureOf([&] { FileSettings::read(studio.mac, map); }).isEmpty());
         studio.put(folder + "PTCustomTags.txt", "\xff\xfe");
-        QCOMPARE(failureOf([&] { FileSettings::read(studio.mac, map); }),
-                 "“PTCustomTags.txt” isn't plain text.");
+        const auto current = FileSettings::read(studio.mac, map);
+        QCOMPARE(current.texts.keys(), QStringList{"Quick Presets / Fades"});
+        QCOMPARE(current.unreadable.keys(),
+                 QStringList({"Display / Basics / UI Theme", "Tags / Custom Tags"}));
+        QCOMPARE(current.unreadable.last(), "“PTCustomTags.txt” isn't plain text.");
     }
 
     void describes()

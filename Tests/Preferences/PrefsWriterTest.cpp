@@ -23,7 +23,7 @@ struct Desk {
     PrefsFile file() const { return PrefsFile::read(studio.files, prefs, schema); }
     MergeEngine::Plan plan(const Profile &profile)
     {
-        return engine.plan(profile, file(), FileSettings::read(studio.mac, map));
+        return engine.plan(profile, file(), FileSettings::read(studio.mac, map).texts);
     }
     UndoInfo load(const Profile &profile)
     {

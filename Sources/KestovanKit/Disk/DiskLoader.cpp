@@ -160,7 +160,7 @@ DiskLoader::Plan DiskLoader::planFor(const Entry &entry, const PrefsFile &target
         [](const FavoritePlugin &plugin) { return plugin.name.value_or(plugin.id); });
     plan.leftOut = leftOut;
     plan.prefs = MergeEngine(maps.settings, ProTools::installedVersion(m_mac))
-                     .plan(profile, target, FileSettings::read(m_mac, maps.settings), {},
+                     .plan(profile, target, FileSettings::read(m_mac, maps.settings).texts, {},
                            heldBack(profile, maps.settings));
 
     const QMap<QString, QString> live = profile.live.value_or(QMap<QString, QString>());

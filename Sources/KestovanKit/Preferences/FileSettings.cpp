@@ -117,17 +117,21 @@ QString describeHotkeys(const std::optional<QString> &text)
 
 } // namespace
 
-QMap<QString, QString> FileSettings::read(Mac &mac, const SettingsMap &map)
+FileSettings::Current FileSettings::read(Mac &mac, const SettingsMap &map)
 {
-    QMap<QString, QString> texts;
+    Current current;
     for (const Setting &setting : map.settings) {
         if (setting.storage != Storage::File) continue;
-        const auto text = setting.control == u"presets"
-                              ? readPresets(mac.files, mac.places, setting)
-                              : textOf(mac.files, path(mac.places, setting));
-        if (text) texts.insert(setting.label, *text);
+        try {
+            const auto text = setting.control == u"presets"
+                                  ? readPresets(mac.files, mac.places, setting)
+                                  : textOf(mac.files, path(mac.places, setting));
+            if (text) current.texts.insert(setting.label, *text);
+        } catch (const FileError &error) {
+            current.unreadable.insert(setting.label, error.text());
+        }
     }
-    return texts;
+    return current;
 }
 
 QStringList FileSettings::paths(const Places &places, const Setting &setting)

@@ -10,9 +10,13 @@
 namespace FileSettings {
 
 QStringList paths(const Places &places, const Setting &setting);
-// The text of each by label. A file that isn't there is absent; one that can't be read throws
-// FileError, so that a saved text is never taken for "none".
-QMap<QString, QString> read(Mac &mac, const SettingsMap &map);
+// By label. A file that isn't there is in neither; with the reason of one that can't be read, a
+// saved text is never given up for "none".
+struct Current {
+    QMap<QString, QString> texts;
+    QMap<QString, QString> unreadable;
+};
+Current read(Mac &mac, const SettingsMap &map);
 // Whether a load can write it: anything but Quick Presets that don't decode.
 bool isWritable(const Setting &setting, const QString &text);
 // What the files hold when the setting has this text, by path. Throws PrefsError for one

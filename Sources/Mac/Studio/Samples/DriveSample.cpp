@@ -52,7 +52,7 @@ void putGuestProfiles(Studio &studio, const QString &folder)
                                             BlockSchema::bundled(mac));
     Profile anna = engine
                        .capture(prefs, "Anna", wholeSeconds(studio.clock.now()), {},
-                                FileSettings::read(mac, map))
+                                FileSettings::read(mac, map).texts)
                        .profile;
 
     Profile ben = anna;
