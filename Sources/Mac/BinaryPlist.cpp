@@ -80,7 +80,9 @@ private:
     {
         if (kind == Simple)
             return low == 8 || low == 9 ? std::optional<Value>(low == 9) : std::nullopt;
-        const auto bits = number(at, quint64(1) << low);
+        const quint64 size = quint64(1) << low;
+        // Of a number too large for 8 bytes with a sign, the last 8 of 16 hold all.
+        const auto bits = size == 16 ? number(at + 8, 8) : number(at, size);
         if (!bits) return {};
         if (kind == Whole) return Value(qint64(*bits));
         if (low != 2 && low != 3) return {};

@@ -1,5 +1,6 @@
 #include "Mac/Plist.h"
 
+#include <QStringEncoder>
 #include <QTest>
 
 class PlistTest : public QObject {
@@ -26,12 +27,24 @@ class PlistTest : public QObject {
 private Q_SLOTS:
     void readsWhatItWrites()
     {
-        const Value value =
-            Value::Dictionary{{"list", Value::List{1, 1.5, true, "é & <b>", QByteArray("\0x", 2)}},
-                              {"date", QDateTime::fromSecsSinceEpoch(1741944413, Qt::UTC)},
-                              {"empty", Value::Dictionary{}}};
+        const Value value = Value::Dictionary{
+            {"list", Value::List{1, -1, 1.5, true, "é & <b>", QByteArray("\0x", 2)}},
+            {"date", QDateTime::fromSecsSinceEpoch(1741944413, Qt::UTC)},
+            {"empty", Value::Dictionary{}}};
         QCOMPARE(parsePlist(writePlist(value)), std::optional(value));
         QCOMPARE(parsePlist(writePlist(value, PlistForm::Binary)), std::optional(value));
+    }
+
+    void readsEveryEncodingOfXml()
+    {
+        const QString text = "<plist><dict><key>Ä</key><integer>-2</integer></dict></plist>";
+        const std::optional<Value> value = Value::Dictionary{{"Ä", -2}};
+        QCOMPARE(parsePlist("\xef\xbb\xbf" + text.toUtf8()), value);
+        QCOMPARE(parsePlist("<?xml version='1.0' encoding='ISO-8859-1'?>" + text.toLatin1()),
+                 value);
+        QCOMPARE(parsePlist(
+                     QStringEncoder(QStringEncoder::Utf16BE, QStringEncoder::Flag::WriteBom)(text)),
+                 value);
     }
 
     void refusesAZeroByteInXml()
@@ -47,6 +60,10 @@ private Q_SLOTS:
         QVERIFY(parsePlist("<plist>" + open.repeated(60) + close.repeated(60) + "</plist>"));
         QVERIFY(
             !parsePlist("<plist>" + open.repeated(300'000) + close.repeated(300'000) + "</plist>"));
+        // Closing tags that are none.
+        QVERIFY(!parsePlist("<plist>" +
+                            QByteArray("<array><true a=\"</array \"/>").repeated(300'000) +
+                            close.repeated(300'000) + "</plist>"));
         QVERIFY(!parsePlist(nested(200, 1, 0)));
         QVERIFY(!parsePlist(nested(2, 1, 0)));   // holds itself
         QVERIFY(!parsePlist(nested(2, 1, 9)));   // holds what isn't there

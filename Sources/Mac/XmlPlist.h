@@ -1,0 +1,6 @@
+#pragma once
+
+#include "Mac/Value.h"
+
+// Nothing for what is damaged or holds more than `deepest` lists within each other.
+std::optional<Value> parseXmlPlist(const QByteArray &bytes, int deepest);
