@@ -80,9 +80,7 @@ private:
     {
         if (kind == Simple)
             return low == 8 || low == 9 ? std::optional<Value>(low == 9) : std::nullopt;
-        const quint64 size = quint64(1) << low;
-        // Of a number too large for 8 bytes with a sign, the last 8 of 16 hold all.
-        const auto bits = size == 16 ? number(at + 8, 8) : number(at, size);
+        const auto bits = number(at, quint64(1) << low);
         if (!bits) return {};
         if (kind == Whole) return Value(qint64(*bits));
         if (low != 2 && low != 3) return {};
@@ -101,7 +99,9 @@ private:
         if (kind == Data) return Value(bytes->toByteArray());
         if (kind == Ascii) return Value(QString::fromUtf8(*bytes));
         if (kind != Utf16) return {};
-        return Value(QString(QStringDecoder(QStringDecoder::Utf16BE)(*bytes)));
+        const QString read = QStringDecoder(QStringDecoder::Utf16BE)(*bytes);
+        // Half a character can't be stored: what is saved would never equal what was read.
+        return Value(QString::fromUtf8(read.toUtf8()));
     }
 
     std::optional<Value> item(quint64 at, quint64 index, int depth)

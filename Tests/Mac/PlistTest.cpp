@@ -47,6 +47,14 @@ private Q_SLOTS:
                  value);
     }
 
+    void readsOnlyTextThatCanBeStored()
+    {
+        QByteArray bytes = writePlist("𝄞", PlistForm::Binary);
+        QVERIFY(bytes.contains("\xdd\x1e"));
+        const auto text = parsePlist(bytes.replace("\xdd\x1e", "AB"))->as<QString>();
+        QCOMPARE(QString::fromUtf8(text->toUtf8()), *text);
+    }
+
     void refusesAZeroByteInXml()
     {
         const QByteArray whole = "<plist><string>a b</string></plist>";

@@ -104,6 +104,8 @@ private Q_SLOTS:
         row("no folder allowed", "A.aaxplugin",
             "no permission to change Plug-Ins (an administrator account is needed)",
             [](TestStudio &s) { s.files.fail(Call::MakePath, "Unused", Kind::NoPermission); });
+        row("a file in the way", "Sub/C.aaxplugin", "The item “Sub” isn't of the right kind.",
+            [this](TestStudio &s) { s.put(unused("Sub"), ""); });
         row("other disk", "A.aaxplugin", "The item “A.aaxplugin” can't be moved to another disk.",
             [](TestStudio &s) { s.files.fail(Call::Move, "A.aax", Kind::OtherVolume); });
     }

@@ -19,8 +19,8 @@ public:
     struct Result {
         QList<Move> moved;
         QList<Failed> failed;
-        bool logged =
-            true; // false: undo doesn't know of what was moved, and would undo older moves
+        // False: undo doesn't know of what was moved, and would take back older moves.
+        bool logged = true;
     };
     struct Batch {
         QString date; // its id: the time and a random part

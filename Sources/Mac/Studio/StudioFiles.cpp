@@ -327,6 +327,7 @@ void StudioFiles::makePath(const QString &folder)
     if (!volume.isEmpty() && !exists("/Volumes/" + volume)) throw failure(Kind::NotFound, folder);
     std::error_code error;
     std::filesystem::create_directories(native(real(folder)), error);
+    if (error == std::errc::not_a_directory) throw failure(Kind::NotRegular, folder);
     if (error) failWith(error.value(), folder);
     if (!target(folder)->isFolder()) throw failure(Kind::Exists, folder);
 }
