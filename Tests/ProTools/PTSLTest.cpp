@@ -22,6 +22,7 @@ struct Session : TestStudio {
         runUntil([&] { return proTools.session() == song; });
     }
     PTSL ptsl{mac};
+    Scope scope;
 };
 
 } // namespace
@@ -33,7 +34,7 @@ private Q_SLOTS:
     void addsAMarkerOnce()
     {
         Session studio;
-        const auto connection = studio.await(studio.ptsl.connect());
+        const auto connection = studio.await(studio.ptsl.connect(studio.scope));
         for (int i = 1; i <= 1200; ++i)
             studio.scripting.locations
                 << QJsonObject{{"number", i}, {"comments", QString(100, u'x')}};
@@ -55,7 +56,7 @@ private Q_SLOTS:
     void renamesAMarkerAndSaves()
     {
         Session studio;
-        const auto connection = studio.await(studio.ptsl.connect());
+        const auto connection = studio.await(studio.ptsl.connect(studio.scope));
         const QJsonObject verse{{"number", 4}}, old{{"number", 7}, {"name", "x"}, {"colour", 3}};
         studio.scripting.locations = {verse, old, old};
         const auto rename = [&](const QString &from) {
@@ -82,7 +83,7 @@ private Q_SLOTS:
     {
         Session studio(SessionSample::make({.memoryLocations = {"Verse", "kestovan: Anna"}}));
         QCOMPARE(studio.scripting.locationNames(), QStringList({"Verse", "kestovan: Anna"}));
-        const auto connection = studio.await(studio.ptsl.connect());
+        const auto connection = studio.await(studio.ptsl.connect(studio.scope));
         const auto anna = [](const QString &name) { return name.endsWith("Anna"); };
         QVERIFY(studio.await(connection.renameLocation(anna, "kestovan: Zoë", "")));
         const auto marked = [&] { return SessionFile::markedProfiles(studio.files, song); };
@@ -125,8 +126,8 @@ private Q_SLOTS:
         QFETCH(std::optional<bool>, open);
         Session studio;
         set(studio);
-        QCOMPARE(studio.await(studio.ptsl.isTransportBusy()), busy);
-        QCOMPARE(studio.await(studio.ptsl.isSessionOpen()), open);
+        QCOMPARE(studio.await(studio.ptsl.isTransportBusy(studio.scope)), busy);
+        QCOMPARE(studio.await(studio.ptsl.isSessionOpen(studio.scope)), open);
     }
 
     void givesUpAfterFiveSeconds()
@@ -134,9 +135,20 @@ private Q_SLOTS:
         Session studio;
         studio.scripting.silent = true;
         const auto start = studio.clock.steady();
-        QCOMPARE(failureOf([&] { studio.await(studio.ptsl.connect()); }),
+        QCOMPARE(failureOf([&] { studio.await(studio.ptsl.connect(studio.scope)); }),
                  "Pro Tools' scripting server didn't answer in time.");
         QCOMPARE(studio.clock.steady() - start, 5s);
+    }
+
+    void endsWithWhoAsked()
+    {
+        Session studio;
+        std::optional<Scope> owner(std::in_place);
+        const auto connection = studio.await(studio.ptsl.connect(*owner));
+        const auto asked = connection.memoryLocations();
+        owner.reset();
+        QVERIFY(asked.isReady());
+        QVERIFY(studio.await(studio.ptsl.isSessionOpen(studio.scope)) == true);
     }
 
     void speaksTheVersionThatProToolsKnows()
@@ -145,14 +157,15 @@ private Q_SLOTS:
             Session studio;
             studio.scripting.namesErrors = names;
             studio.scripting.onlyVersion = 2;
-            studio.await(studio.ptsl.connect());
-            studio.await(studio.ptsl.connect());
+            studio.await(studio.ptsl.connect(studio.scope));
+            studio.await(studio.ptsl.connect(studio.scope));
             QCOMPARE(studio.scripting.calls.size(), 3); // the first one twice
             studio.scripting.onlyVersion = 9;
-            QCOMPARE(failureOf([&] { studio.await(studio.ptsl.connect()); }), "Version mismatch.");
+            QCOMPARE(failureOf([&] { studio.await(studio.ptsl.connect(studio.scope)); }),
+                     "Version mismatch.");
             studio.proTools.closeSession();
             studio.scripting.onlyVersion.reset();
-            QCOMPARE(studio.await(studio.ptsl.isTransportBusy()), std::optional(false));
+            QCOMPARE(studio.await(studio.ptsl.isTransportBusy(studio.scope)), std::optional(false));
         }
     }
 };

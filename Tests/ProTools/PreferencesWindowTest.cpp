@@ -269,6 +269,18 @@ private Q_SLOTS:
         studio.set({studio.to(grids, "off")});
         QCOMPARE(studio.shown(grids), "off");
     }
+
+    void looksAgainWhenOneAnswerIsLost()
+    {
+        PreferencesStudio studio;
+        int asked = 0;
+        studio.screen.manner = [&](const QString &title, const QString &attribute) {
+            const bool ofBox = title == u"Draw Grids in Edit Window" && attribute == u"AXValue";
+            return StudioScreen::Manner{0ms, ofBox && ++asked == 2};
+        };
+        studio.set({studio.to(grids, "off")});
+        QCOMPARE(studio.shown(grids), "off");
+    }
 };
 
 QTEST_GUILESS_MAIN(PreferencesWindowTest)

@@ -161,9 +161,12 @@ QCoro::Task<LiveEngine::Outcome> LiveEngine::applyAndVerify(Scope &scope, QList<
             break;
         }
         Values wrong;
-        for (const QString &id : compared)
-            if (now.values.value(id) != saved.value(id)) wrong.insert(id, saved.value(id));
-        all.stillDifferent = wrong.keys();
+        all.stillDifferent.clear();
+        for (const QString &id : compared) {
+            if (now.values.value(id) == saved.value(id)) continue;
+            all.stillDifferent << id;
+            wrong.insert(id, saved.value(id));
+        }
         changes = plan(wrong, now).changes;
     }
     co_return all;

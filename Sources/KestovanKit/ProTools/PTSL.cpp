@@ -87,8 +87,8 @@ QJsonObject PTSL::Reply::result() const
     throw PrefsError::io("Pro Tools didn't say that it has finished.");
 }
 
-QCoro::Task<PTSL::Reply> PTSL::send(Command command, QString connection, QJsonObject body,
-                                    int version)
+QCoro::Task<PTSL::Reply> PTSL::send(Scope &scope, Command command, QString connection,
+                                    QJsonObject body, int version)
 {
     using namespace Protobuf;
     QByteArray header = number(2, int(command)) + number(3, versions[version]);
@@ -97,38 +97,39 @@ QCoro::Task<PTSL::Reply> PTSL::send(Command command, QString connection, QJsonOb
     if (!body.isEmpty()) message += bytes(2, writeJson(body, JsonStyle::Compact));
 
     const QByteArray answer = co_await m_mac.background.off(
-        m_scope, Background::Queue::General,
+        scope, Background::Queue::General,
         [&clock = m_mac.clock, port = m_mac.places.scriptingPort(), message] {
             return grpcCall(clock, port, "/ptsl.PTSL/SendGrpcRequest", message);
         });
     co_return Reply::read(answer);
 }
 
-QCoro::Task<QJsonObject> PTSL::ask(Command command, QString connection, QJsonObject body)
+QCoro::Task<QJsonObject> PTSL::ask(Scope &scope, Command command, QString connection,
+                                   QJsonObject body)
 {
     const int version = m_version, other = 1 - version;
-    Reply reply = co_await send(command, connection, body, version);
+    Reply reply = co_await send(scope, command, connection, body, version);
     if (reply.isVersionMismatch()) {
-        reply = co_await send(command, connection, body, other);
+        reply = co_await send(scope, command, connection, body, other);
         if (!reply.isVersionMismatch()) m_version = other;
     }
     co_return reply.result();
 }
 
-QCoro::Task<PTSL::Connection> PTSL::connect()
+QCoro::Task<PTSL::Connection> PTSL::connect(Scope &scope)
 {
     const QJsonObject reply = co_await ask(
-        Command::RegisterConnection, {},
+        scope, Command::RegisterConnection, {},
         {{"company_name", AppName::folder}, {"application_name", AppName(m_mac).display()}});
     const QString id = reply["session_id"].toString();
     if (id.isEmpty()) throw PrefsError::io("Pro Tools didn't accept the scripting connection.");
-    co_return Connection(*this, id);
+    co_return Connection(*this, scope, id);
 }
 
-QCoro::Task<std::optional<PTSL::Connection>> PTSL::reach()
+QCoro::Task<std::optional<PTSL::Connection>> PTSL::reach(Scope &scope)
 {
     try {
-        co_return co_await connect();
+        co_return co_await connect(scope);
     } catch (const Cancelled &) {
         throw;
     } catch (const Failure &) {
@@ -136,12 +137,12 @@ QCoro::Task<std::optional<PTSL::Connection>> PTSL::reach()
     }
 }
 
-QCoro::Task<std::optional<bool>> PTSL::isTransportBusy()
+QCoro::Task<std::optional<bool>> PTSL::isTransportBusy(Scope &scope)
 {
-    const auto connection = co_await reach();
+    const auto connection = co_await reach(scope);
     if (!connection) co_return std::nullopt;
     try {
-        const QJsonObject reply = co_await ask(Command::GetTransportState, connection->m_id);
+        const QJsonObject reply = co_await connection->ask(Command::GetTransportState);
         const QString state = reply["current_setting"].toString("TS_TransportStopped");
         co_return !state.contains("Stopped") && !state.contains("Unknown");
     } catch (const Cancelled &) {
@@ -152,9 +153,9 @@ QCoro::Task<std::optional<bool>> PTSL::isTransportBusy()
     }
 }
 
-QCoro::Task<std::optional<bool>> PTSL::isSessionOpen()
+QCoro::Task<std::optional<bool>> PTSL::isSessionOpen(Scope &scope)
 {
-    const auto connection = co_await reach();
+    const auto connection = co_await reach(scope);
     if (!connection) co_return std::nullopt;
     try {
         co_await connection->memoryLocations();
@@ -166,13 +167,18 @@ QCoro::Task<std::optional<bool>> PTSL::isSessionOpen()
     }
 }
 
+QCoro::Task<QJsonObject> PTSL::Connection::ask(Command command, QJsonObject body) const
+{
+    return m_server->ask(*m_scope, command, m_id, std::move(body));
+}
+
 QCoro::Task<QList<QJsonObject>> PTSL::Connection::memoryLocations() const
 {
     QList<QJsonObject> all, page;
     do {
         const QJsonObject part{{"limit", pageLength}, {"offset", all.size()}};
-        const QJsonObject reply = co_await m_server->ask(Command::GetMemoryLocations, m_id,
-                                                         {{"pagination_request", part}});
+        const QJsonObject reply =
+            co_await ask(Command::GetMemoryLocations, {{"pagination_request", part}});
         page = fromJson<QList<QJsonObject>>(reply["memory_locations"].toArray());
         if (!page.isEmpty() && all.contains(page.first())) break; // it doesn't turn pages
         all += page;
@@ -188,16 +194,15 @@ QCoro::Task<> PTSL::Connection::addNamedLocation(QString name, QString comment) 
         if (sameIgnoringCase(location["name"].toString(), name)) co_return;
         highest = std::max(highest, location["number"].toVariant().toLongLong());
     }
-    co_await m_server->ask(Command::CreateMemoryLocation, m_id,
-                           {{"number", highest + 1},
-                            {"name", name},
-                            {"start_time", "0"},
-                            {"end_time", "0"},
-                            {"time_properties", "TP_None"},
-                            {"reference", "MLR_Absolute"},
-                            {"general_properties", QJsonObject()},
-                            {"comments", comment},
-                            {"location", "MLC_MainRuler"}});
+    co_await ask(Command::CreateMemoryLocation, {{"number", highest + 1},
+                                                 {"name", name},
+                                                 {"start_time", "0"},
+                                                 {"end_time", "0"},
+                                                 {"time_properties", "TP_None"},
+                                                 {"reference", "MLR_Absolute"},
+                                                 {"general_properties", QJsonObject()},
+                                                 {"comments", comment},
+                                                 {"location", "MLC_MainRuler"}});
 }
 
 QCoro::Task<bool> PTSL::Connection::renameLocation(std::function<bool(const QString &)> where,
@@ -208,7 +213,7 @@ QCoro::Task<bool> PTSL::Connection::renameLocation(std::function<bool(const QStr
         if (!where(location["name"].toString())) continue;
         location["name"] = to;
         location["comments"] = comment;
-        co_await m_server->ask(Command::EditMemoryLocation, m_id, location);
+        co_await ask(Command::EditMemoryLocation, location);
         co_return true;
     }
     co_return false;
@@ -216,5 +221,5 @@ QCoro::Task<bool> PTSL::Connection::renameLocation(std::function<bool(const QStr
 
 QCoro::Task<> PTSL::Connection::saveSession() const
 {
-    co_await m_server->ask(Command::SaveSession, m_id);
+    co_await ask(Command::SaveSession);
 }

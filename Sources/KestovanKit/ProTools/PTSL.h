@@ -5,8 +5,18 @@
 #include <QJsonObject>
 
 // Pro Tools' scripting server. The program holds one of these: it remembers which version of the
-// protocol this Pro Tools speaks. Main thread.
+// protocol this Pro Tools speaks. What is asked ends with the scope that it was asked in. Main
+// thread.
 class PTSL {
+    enum class Command {
+        SaveSession = 18,
+        GetTransportState = 59,
+        EditMemoryLocation = 68,
+        GetMemoryLocations = 69,
+        RegisterConnection = 70,
+        CreateMemoryLocation = 71,
+    };
+
 public:
     // A registered connection. Each operation throws Failure when Pro Tools can't be asked or
     // refuses.
@@ -23,34 +33,33 @@ public:
 
     private:
         friend class PTSL;
-        Connection(PTSL &server, QString id) : m_server(&server), m_id(std::move(id)) {}
+        Connection(PTSL &server, Scope &scope, QString id)
+            : m_server(&server), m_scope(&scope), m_id(std::move(id))
+        {
+        }
+        QCoro::Task<QJsonObject> ask(Command command, QJsonObject body = {}) const;
+
         PTSL *m_server;
+        Scope *m_scope;
         QString m_id;
     };
 
     explicit PTSL(Mac &mac) : m_mac(mac) {}
 
-    QCoro::Task<Connection> connect();
+    QCoro::Task<Connection> connect(Scope &scope);
     // Whether it plays or records; nothing when it can't tell.
-    QCoro::Task<std::optional<bool>> isTransportBusy();
-    QCoro::Task<std::optional<bool>> isSessionOpen();
+    QCoro::Task<std::optional<bool>> isTransportBusy(Scope &scope);
+    QCoro::Task<std::optional<bool>> isSessionOpen(Scope &scope);
 
 private:
-    enum class Command {
-        SaveSession = 18,
-        GetTransportState = 59,
-        EditMemoryLocation = 68,
-        GetMemoryLocations = 69,
-        RegisterConnection = 70,
-        CreateMemoryLocation = 71,
-    };
     struct Reply;
 
-    QCoro::Task<std::optional<Connection>> reach();
-    QCoro::Task<QJsonObject> ask(Command command, QString connection = {}, QJsonObject body = {});
-    QCoro::Task<Reply> send(Command command, QString connection, QJsonObject body, int version);
+    QCoro::Task<std::optional<Connection>> reach(Scope &scope);
+    QCoro::Task<QJsonObject> ask(Scope &scope, Command command, QString connection,
+                                 QJsonObject body);
+    QCoro::Task<Reply> send(Scope &scope, Command command, QString connection, QJsonObject body,
+                            int version);
 
     Mac &m_mac;
     int m_version = 0; // which of those known
-    Scope m_scope;
 };

@@ -72,7 +72,8 @@ public:
     {
         return m_mac.background.off(scope, Background::Queue::Accessibility, std::move(work));
     }
-    // The same for work that only reads: tried again while Pro Tools is busy for a moment.
+    // The same for work that only reads: tried again, as Pro Tools may be busy for a moment, or
+    // was just changing what it shows.
     template <class Work, class T = std::invoke_result_t<Work>>
     QCoro::Task<T> patiently(Scope &scope, Work work) const
     {
@@ -82,9 +83,9 @@ public:
             } catch (const Cancelled &) {
                 throw;
             } catch (const Failure &) {
-                if (!isBusy()) throw;
+                // The last try tells.
             }
-            co_await m_mac.clock.sleep(scope, spare);
+            co_await m_mac.clock.sleep(scope, isBusy() ? spare : Clock::Duration(200));
         }
         co_return co_await off(scope, work);
     }
