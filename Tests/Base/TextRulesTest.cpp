@@ -1,5 +1,6 @@
 #include "KestovanKit/Base/TextRules.h"
 
+#include <QScopeGuard>
 #include <QTest>
 
 class TextRulesTest : public QObject {
@@ -20,6 +21,11 @@ private Q_SLOTS:
         QStringList names{"Bass 10", "alto", "Bass 2", "Übung", "Zoe"};
         std::stable_sort(names.begin(), names.end(), FinderOrder());
         QCOMPARE(names, (QStringList{"alto", "Bass 2", "Bass 10", "Übung", "Zoe"}));
+        QVERIFY(FinderOrder()("Öst", "Zon"));
+        const auto restore = qScopeGuard([own = QLocale()] { QLocale::setDefault(own); });
+        QLocale::setDefault(QLocale::Swedish);
+        QVERIFY(FinderOrder()("Zon", "Öst"));
+        QVERIFY(FinderOrder()("Spår 2", "spår 10"));
         QCOMPARE(finderCompare("mix", "Mix"), 0);
         QVERIFY(finderCompareTotal("mix", "Mix") != 0);
     }

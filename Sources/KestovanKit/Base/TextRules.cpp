@@ -41,8 +41,14 @@ int plainCompare(const QString &a, const QString &b)
     return order < 0 ? -1 : order > 0 ? 1 : 0;
 }
 
-// Under the C locale a collator stops reading digits as numbers, so the locale is named.
-FinderOrder::FinderOrder() : m_collator(QLocale(QLocale::English, QLocale::UnitedStates))
+// Under the C locale a collator stops reading digits as numbers.
+static QLocale sortingLocale()
+{
+    const QLocale own;
+    return own.language() == QLocale::C ? QLocale(QLocale::English, QLocale::UnitedStates) : own;
+}
+
+FinderOrder::FinderOrder() : m_collator(sortingLocale())
 {
     m_collator.setNumericMode(true);
     m_collator.setCaseSensitivity(Qt::CaseInsensitive);

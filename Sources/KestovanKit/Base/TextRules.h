@@ -23,7 +23,8 @@ QString textKey(const QString &text);
 int plainCompare(const QString &a, const QString &b);
 inline bool plainLess(const QString &a, const QString &b) { return plainCompare(a, b) < 0; }
 
-// The order in which the Finder lists names: letter case aside, digits by their value.
+// The order in which the Finder lists names: letter case aside, digits by their value, letters as
+// the user's language has them.
 // Not for several threads at once.
 class FinderOrder {
 public:
