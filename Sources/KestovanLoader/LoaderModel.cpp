@@ -74,9 +74,24 @@ void LoaderModel::look()
     m_state.mainInstalled = mainId && m_mac.workspace.application(*mainId);
 }
 
-void LoaderModel::refresh()
+// The drive may be slow: what this Mac itself tells is shown first.
+QCoro::Task<> LoaderModel::refresh()
 {
-    m_state.entries = m_loader.entries(m_state.folder);
+    look();
+    m_state.canRevert = m_loader.canRevert();
+    m_state.loaded = m_loader.loadedSinceRevert();
+    m_planned.clear();
+    plan();
+    show();
+    m_listing.cancel();
+    try {
+        m_state.entries = co_await m_mac.background.off(
+            m_listing, Background::Queue::General,
+            [&mac = m_mac, folder = m_state.folder] { return DiskLoader(mac).entries(folder); });
+    } catch (const Cancelled &) {
+        co_return;
+    }
+    m_state.listed = true;
     if (!m_state.entry()) {
         m_state.selected = m_state.entries.isEmpty() ? QString() : m_state.entries.first().path;
         for (const DiskLoader::Entry &entry : m_state.entries) {
@@ -85,9 +100,6 @@ void LoaderModel::refresh()
             break;
         }
     }
-    look();
-    m_state.canRevert = m_loader.canRevert();
-    m_state.loaded = m_loader.loadedSinceRevert();
     m_planned.clear();
     plan();
     show();
@@ -173,35 +185,37 @@ QCoro::Task<> LoaderModel::load(bool includeMac)
     m_state.busy = "Loading “" + entry.name + "”…";
     show();
     try {
-        // The window draws that first; and without the plug-ins' ids nothing could be left out.
-        do
+        while (!m_installed) // without the plug-ins' ids nothing could be left out
             co_await m_mac.clock.sleep(m_scope, 50ms);
-        while (!m_installed);
-    } catch (const Cancelled &) {
-        co_return;
-    }
-    try {
-        const auto report = m_loader.load(entry, *m_maps, *m_installed, includeMac);
+        const auto report =
+            co_await m_loader.load(m_scope, entry, *m_maps, *m_installed, includeMac);
         m_state.lastLoaded = entry.name;
         m_state.message = loadedMessage(entry.name, report);
     } catch (const LoaderError &error) {
         m_state.message = notLoadedMessage(entry.name, error);
+    } catch (const Cancelled &) {
+        co_return;
     }
     m_state.busy.clear();
     refresh();
 }
 
-void LoaderModel::revert()
+QCoro::Task<> LoaderModel::revert()
 {
-    if (!m_state.busy.isEmpty()) return;
+    if (!m_state.busy.isEmpty()) co_return;
+    m_state.busy = "Putting this Mac back…";
+    show();
     const auto loaded = m_loader.loadedSinceRevert();
     try {
-        const auto reverted = m_loader.revert();
+        const auto reverted = co_await m_loader.revert(m_scope);
         m_state.lastLoaded.reset();
         m_state.message = revertedMessage(loaded ? loaded->profiles : QStringList(), reverted);
+    } catch (const Cancelled &) {
+        co_return;
     } catch (const Failure &error) {
         m_state.message = {"Couldn't revert", error.text()};
     }
+    m_state.busy.clear();
     refresh();
 }
 

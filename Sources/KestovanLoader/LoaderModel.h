@@ -16,14 +16,14 @@ public:
 
     void select(const QString &path);
     // Lists the folder again and looks at everything anew.
-    void refresh();
+    QCoro::Task<> refresh();
     void perform(LoaderCommand command);
 
 private:
     QCoro::Task<> start();
     QCoro::Task<> load(bool includeMac);
     QCoro::Task<> poll();
-    void revert();
+    QCoro::Task<> revert();
     void handOff();
     void openProTools();
     void look();
@@ -39,5 +39,6 @@ private:
     QString m_planned; // what the plan was made from
     QProperty<LoaderScreen> m_screen;
     Subscription m_active;
+    Scope m_listing; // only the latest counts
     Scope m_scope;
 };

@@ -74,9 +74,16 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
         screen.alert = Alert{state.message->title, state.message->body, buttons};
     }
 
+    screen.busy = !state.busy.isEmpty();
+    if (screen.busy) screen.footer << Line{state.busy, Tone::Secondary};
+
     if (!state.loadError.isEmpty()) {
         screen.lines << Line{"The loader's settings maps are missing: " + state.loadError,
                              Tone::Danger};
+        return screen;
+    }
+    if (!state.listed) {
+        screen.lines << Line{"Looking for profiles…", Tone::Secondary};
         return screen;
     }
     if (state.entries.isEmpty()) {
@@ -98,8 +105,7 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
         screen.lines << Line{
             "Loads Pro Tools' preferences, Options menu, keyboard shortcuts and plug-in favorites.",
             Tone::Secondary};
-        if (state.plan) screen.lines << summary(*state.plan);
-        if (!state.busy.isEmpty()) screen.footer << Line{state.busy, Tone::Secondary};
+        if (state.plan) screen.summary = summary(*state.plan);
         if (state.proToolsOpen)
             screen.footer << Line{
                 "Quit Pro Tools to load - it writes its preferences when it quits.", Tone::Normal,

@@ -9,7 +9,8 @@ struct LoaderState {
     QString mainApp; // the main application's
     QString folder;  // whose profiles are listed
     bool mainInstalled = false;
-    QString loadError; // why the settings maps are missing; empty when they are there
+    QString loadError;   // why the settings maps are missing; empty when they are there
+    bool listed = false; // else they are still being read
     QList<DiskLoader::Entry> entries;
     QString selected; // the entry's path
     bool proToolsOpen = false;
@@ -43,10 +44,12 @@ struct LoaderScreen {
     QString selected;
     std::optional<EmptyState> empty;
     QString heading;
-    QList<Line> lines;  // below the heading
-    QList<Line> footer; // just above the buttons
+    QList<Line> lines;   // below the heading
+    QList<Line> summary; // of what a load would change
+    QList<Line> footer;  // just above the buttons
     QList<Action> buttons;
     std::optional<Alert> alert;
+    bool busy = false; // the window stays until that is done
     bool operator==(const LoaderScreen &) const = default;
 };
 

@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Layout/Symbol.h"
 
+#include <QCloseEvent>
 #include <QKeyEvent>
 #include <QSplitter>
 
@@ -87,6 +88,7 @@ void LoaderView::draw(const LoaderScreen &screen)
         m_top->setSpacing(0);
         put(m_top, top);
     }
+    m_list->setVisible(!screen.rows.isEmpty());
     if (first || before.rows != screen.rows || before.selected != screen.selected) drawRows(screen);
     put(m_detail, {detail(screen)});
 
@@ -122,6 +124,11 @@ QWidget *LoaderView::detail(const LoaderScreen &screen)
         layout->addWidget(new TextLabel(screen.heading, Theme::Text::Large));
     for (const Line &line : screen.lines)
         layout->addWidget(lineView(line));
+    auto *summary = new QVBoxLayout;
+    summary->setSpacing(Theme::step);
+    for (const Line &line : screen.summary)
+        summary->addWidget(lineView(line));
+    layout->addLayout(summary);
     layout->addStretch(1);
     for (const Line &line : screen.footer)
         layout->addWidget(lineView(line));
@@ -135,6 +142,12 @@ void LoaderView::changeEvent(QEvent *event)
     if (event->type() != QEvent::ApplicationPaletteChange || !m_drawn) return;
     m_drawn = false; // every colour may have changed
     draw(m_shown);
+}
+
+// Half a load would be left.
+void LoaderView::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(!m_shown.busy);
 }
 
 // A window has no default button by itself, as a sheet has.

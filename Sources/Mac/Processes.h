@@ -4,6 +4,7 @@
 #include <chrono>
 #include <optional>
 
+// Any thread.
 class Processes {
 public:
     virtual ~Processes() = default;

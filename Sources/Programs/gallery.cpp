@@ -14,6 +14,7 @@ LoaderState loaderState()
     state.display = "Ostrelle";
     state.mainApp = "Kestovan";
     state.folder = "/Volumes/TRAVEL";
+    state.listed = true;
     for (const char *name : {"Anna", "Ben - Tracking", "Guest R&B <b>%1</b>"})
         state.entries.append(
             Entry{QString("/Volumes/TRAVEL/Profiles/") + name, name, Profile(), {}});

@@ -72,6 +72,7 @@ int main(int argc, char **argv)
         return application.exec();
     }
     StudioPanel panel(studio);
+    panel.setAttribute(Qt::WA_QuitOnClose, false); // the program ends with its own window
     panel.setGeometry(80, 620, 720, 240);
     panel.show();
     window.activateWindow();

@@ -62,8 +62,9 @@ struct Desk {
     }
     DiskLoader::Report load(const QString &name, bool mac = true)
     {
-        return loader.load(entry(name), maps, {}, mac);
+        return studio.await(loader.load(scope, entry(name), maps, {}, mac));
     }
+    DiskLoader::Reverted revert() { return studio.await(loader.revert(scope)); }
 
     // All of this Mac that a load may change.
     QMap<QString, QByteArray> contents(const QString &folder) const
@@ -93,6 +94,7 @@ struct Desk {
     const QString folder = ProTools::prefsFolder(studio.places) + u'/';
     const DiskLoader::Maps maps = DiskLoader::Maps::bundled(studio.mac);
     DiskLoader loader{studio.mac};
+    Scope scope;
 };
 
 } // namespace
@@ -108,7 +110,7 @@ private Q_SLOTS:
         desk.studio.put(file, "\xff\xfe");
         desk.load("Anna");
         QCOMPARE(desk.studio.get(file), PrefsTexts::tags({"Anna"}).toUtf8());
-        desk.loader.revert();
+        desk.revert();
         QCOMPARE(desk.studio.get(file), "\xff\xfe");
     }
 
@@ -186,10 +188,10 @@ private Q_SLOTS:
         QCOMPARE(desk.loader.loadedSinceRevert()->profiles, QStringList({"Anna", "Ben"}));
         QCOMPARE(desk.loader.loadedSinceRevert()->since, wholeSeconds(since));
 
-        QVERIFY(desk.loader.revert().left.isEmpty());
+        QVERIFY(desk.revert().left.isEmpty());
         QVERIFY(desk.state() == before);
         QVERIFY(!desk.loader.canRevert());
-        QCOMPARE(failureOf([&] { desk.loader.revert(); }),
+        QCOMPARE(failureOf([&] { desk.revert(); }),
                  "Nothing to revert - no profile has been loaded here.");
     }
 
@@ -228,9 +230,9 @@ private Q_SLOTS:
             more = !desk.studio.files.forgetFaults();
 
             desk.studio.files.fail(Call(call), where, Kind::Other, 1, step);
-            const QString failure = failureOf([&] { desk.loader.revert(); });
+            const QString failure = failureOf([&] { desk.revert(); });
             more |= !desk.studio.files.forgetFaults();
-            if (!failure.isEmpty()) desk.loader.revert();
+            if (!failure.isEmpty()) desk.revert();
             QVERIFY2(desk.state() == before, qPrintable(failure));
         }
     }
@@ -248,7 +250,7 @@ private Q_SLOTS:
             QVERIFY(!error.unchanged);
             QVERIFY(error.text().endsWith("Revert can still put this Mac back."));
         }
-        desk.loader.revert();
+        desk.revert();
         QVERIFY(desk.state() == before);
     }
 
@@ -260,7 +262,7 @@ private Q_SLOTS:
         const QString quit = "Quit Pro Tools first - it writes its preferences when it quits.";
         desk.studio.workspace.begin(ProTools::bundleId, "Pro Tools", [] { return true; });
         QCOMPARE(failureOf([&] { desk.load("Ben"); }), quit);
-        QCOMPARE(failureOf([&] { desk.loader.revert(); }), quit);
+        QCOMPARE(failureOf([&] { desk.revert(); }), quit);
         QVERIFY(desk.contents("/Users/anna/Library") == before);
     }
 
@@ -274,13 +276,13 @@ private Q_SLOTS:
             desk.load("Ben", false);
         }
         QCOMPARE(desk.backups("Pro Tools Prefs").size(), 11); // ten, and the first one
-        desk.loader.revert();
+        desk.revert();
         QVERIFY(desk.state() == before);
 
         // The clock is set back: the copy just made looks like the oldest.
         desk.studio.clock.setNow(desk.studio.clock.now().addDays(-1));
         desk.load("Anna", false);
-        desk.loader.revert();
+        desk.revert();
         QVERIFY(desk.state() == before);
         QVERIFY(!desk.studio.files.exists("/Users/anna/.Trash/" + desk.backups("Prefs")[0]));
     }
@@ -292,7 +294,7 @@ private Q_SLOTS:
         desk.studio.put(desk.record(), "{\"date\":");
         QVERIFY(desk.loader.canRevert());
         QVERIFY(!desk.loader.loadedSinceRevert());
-        QCOMPARE(failureOf([&] { desk.loader.revert(); }),
+        QCOMPARE(failureOf([&] { desk.revert(); }),
                  "Nothing to revert - no profile has been loaded here.");
         for (int i = 0; i < 12; ++i) {
             desk.studio.clock.advance(std::chrono::minutes(1));
@@ -310,7 +312,7 @@ private Q_SLOTS:
         const auto loaded = desk.state();
         const QString tagsCopy = desk.backups("PTCustomTags")[0];
         desk.studio.files.move(desk.loader.folder() + "/Backups/" + tagsCopy, "/Users/anna/x");
-        QCOMPARE(failureOf([&] { desk.loader.revert(); }),
+        QCOMPARE(failureOf([&] { desk.revert(); }),
                  "Nothing was put back, because these backups are missing: “" + tagsCopy + "”.");
         QVERIFY(desk.state() == loaded);
         QVERIFY(desk.loader.canRevert());
@@ -322,7 +324,7 @@ private Q_SLOTS:
         desk.load("Anna");
         desk.studio.clock.advance(std::chrono::minutes(1));
         desk.studio.put(desk.folder + "PTCustomTags.txt", "changed since");
-        desk.loader.revert();
+        desk.revert();
         const QString copy = desk.backups("PTCustomTags").last();
         QCOMPARE(desk.studio.get(desk.loader.folder() + "/Backups/" + copy), "changed since");
     }
@@ -333,7 +335,7 @@ private Q_SLOTS:
         desk.load("Anna");
         desk.studio.devices.multitouch.clear();
         desk.studio.devices.refusesNatural = true;
-        QCOMPARE(desk.loader.revert().left,
+        QCOMPARE(desk.revert().left,
                  (QList<DiskLoader::Choice>{{"mac.naturalScrolling", "Natural scrolling", "on"},
                                             {"mac.tp.tapToClick", "Tap to click", "off"}}));
     }

@@ -34,6 +34,14 @@ struct Guests : TestStudio {
     const QString drive = "/Volumes/TRAVEL", bundle = drive + "/Ostrelle.app";
 };
 
+// Once it has looked around.
+struct Loader : LoaderModel {
+    explicit Loader(Guests &studio) : LoaderModel(studio.mac)
+    {
+        studio.runUntil([&] { return state().listed; });
+    }
+};
+
 static void select(LoaderModel &model, const QString &name)
 {
     for (const auto &row : model.screen().value().rows)
@@ -55,13 +63,14 @@ private Q_SLOTS:
     {
         Guests studio;
         LoaderModel model(studio.mac);
+        QCOMPARE(model.screen().value().lines.last().text, "Looking for profiles…");
         studio.runUntil([&] { return model.state().plan.has_value(); });
         const LoaderScreen screen = model.screen().value();
         QCOMPARE(screen.rows.size(), 5);
         QCOMPARE(screen.heading, "Anna");
-        QVERIFY(screen.lines[1].text.startsWith("0 preferences, 0 Options menu settings"));
+        QVERIFY(screen.summary[0].text.startsWith("0 preferences, 0 Options menu settings"));
         select(model, "Dana (Studio B)");
-        QVERIFY(model.screen().value().lines.last().text.contains("Halden Plate"));
+        QVERIFY(model.screen().value().summary.last().text.contains("Halden Plate"));
         select(model, "Old mix room");
         QCOMPARE(model.screen().value().lines.first().text,
                  "It can't be read - it may be damaged.");
@@ -74,17 +83,18 @@ private Q_SLOTS:
         Guests studio;
         const QByteArray before = studio.prefs();
         {
-            LoaderModel model(studio.mac);
+            Loader model(studio);
             load(studio, model, "Ben");
             QVERIFY(model.state().message->title == "Loaded “Ben”" && studio.prefs() != before);
             model.perform(Command::Dismiss);
             load(studio, model, "Chloe - Mixing");
             QVERIFY(model.state().message->body.contains("Mac setting was set."));
         }
-        LoaderModel again(studio.mac);
+        Loader again(studio);
         QCOMPARE(again.screen().value().banner->text,
                  "Loaded here: Ben, Chloe - Mixing. Revert puts this Mac back as it was before.");
         again.perform(Command::Revert);
+        studio.runUntil([&] { return again.state().message.has_value(); });
         QVERIFY(
             again.state().message->body.startsWith("Pro Tools' preferences (before “Ben”) and"));
         QCOMPARE(studio.prefs(), before);
@@ -118,7 +128,7 @@ private Q_SLOTS:
         QFETCH(std::function<void(Guests &)>, fault);
         QFETCH(QString, says);
         Guests studio;
-        LoaderModel model(studio.mac);
+        Loader model(studio);
         studio.runUntil([&] { return model.state().plan.has_value(); });
         fault(studio);
         const auto prefs = [&] {
@@ -139,7 +149,7 @@ private Q_SLOTS:
         const QString odd = studio.drive + "/Profiles/A b%41+&ä.kestovan";
         studio.files.copy(studio.drive + "/Profiles/Ben.kestovan", odd);
         installMainApp(studio);
-        LoaderModel model(studio.mac);
+        Loader model(studio);
         model.select(odd);
         QCOMPARE(model.screen().value().buttons.first().title, "Load with Kestovan");
 
@@ -157,18 +167,19 @@ private Q_SLOTS:
     void livesWithWhatIsMissing()
     {
         Guests studio;
-        LoaderModel model(studio.mac);
+        Loader model(studio);
         load(studio, model, "Ben");
         studio.workspace.eject("TRAVEL");
         model.perform(Command::Dismiss);
-        model.refresh();
+        studio.await(model.refresh());
         QCOMPARE(model.screen().value().empty->title, "No profiles here");
         model.perform(Command::Revert); // needs nothing of the drive
+        studio.runUntil([&] { return model.state().message.has_value(); });
         QCOMPARE(model.state().message->title, "This Mac is back as it was");
 
         studio.workspace.mount("TRAVEL");
         studio.files.remove(studio.bundle + "/Contents/Resources/live-map.json");
-        LoaderModel lame(studio.mac);
+        Loader lame(studio);
         QCOMPARE(lame.screen().value().lines.first().text,
                  "The loader's settings maps are missing: live-map.json is missing from the "
                  "package resources");
@@ -180,7 +191,7 @@ private Q_SLOTS:
     {
         Guests studio;
         studio.application.path = "/Applications/Kestovan.app/Contents/Resources/Ostrelle.app";
-        QCOMPARE(LoaderModel(studio.mac).state().folder, "/Users/anna/Documents/Kestovan");
+        QCOMPARE(Loader(studio).state().folder, "/Users/anna/Documents/Kestovan");
     }
 };
 

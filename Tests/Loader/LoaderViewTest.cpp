@@ -16,6 +16,7 @@ private Q_SLOTS:
     void worksFromTheKeyboard()
     {
         LoaderState state;
+        state.listed = true;
         for (const char *name : {"Anna", "R&B <b>%1</b>"})
             state.entries.append({QString("/") + name, name, Profile(), {}});
         state.selected = "/Anna";
@@ -48,6 +49,15 @@ private Q_SLOTS:
         QTest::qWait(0);
         QTest::keyClick(&view, Qt::Key_Return);
         QCOMPARE(commands.size(), 2); // nothing loads while Pro Tools is open
+
+        state.busy = "Loading…";
+        screen = describeIt();
+        QTest::qWait(0);
+        QVERIFY(!view.close()); // half a load would be left
+        state.busy.clear();
+        screen = describeIt();
+        QTest::qWait(0);
+        QVERIFY(view.close());
     }
 };
 

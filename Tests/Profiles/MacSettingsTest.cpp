@@ -209,13 +209,15 @@ private Q_SLOTS:
         QCOMPARE(mac.differences(saved, false),
                  QStringList({"mac.naturalScrolling", "mac.pointerSize", "mac.tp.tapToClick",
                               "mac.corner.tl", "mac.corner.tr"}));
-        QVERIFY(mac.apply(saved, QSet<QString>(), false).applied.isEmpty());
+        Scope scope;
+        QVERIFY(studio.await(mac.apply(scope, saved, QSet<QString>(), false)).applied.isEmpty());
         QVERIFY(studio.processes.runs.isEmpty());
 
-        const auto result = mac.apply(saved,
-                                      QSet<QString>{"mac.naturalScrolling", "mac.pointerSize",
-                                                    "mac.corner.tl", "mac.tp.tapToClick"},
-                                      false);
+        const auto result =
+            studio.await(mac.apply(scope, saved,
+                                   QSet<QString>{"mac.naturalScrolling", "mac.pointerSize",
+                                                 "mac.corner.tl", "mac.tp.tapToClick"},
+                                   false));
         QCOMPARE(result.applied,
                  QStringList({"mac.naturalScrolling", "mac.tp.tapToClick", "mac.corner.tl"}));
         QCOMPARE(result.failed, QStringList{"mac.pointerSize"});

@@ -163,8 +163,6 @@ AlertSheet::AlertSheet(const Alert &alert, QWidget *window) : QDialog(window)
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowModality(Qt::WindowModal);
     setWindowTitle(alert.title);
-    setMinimumWidth(420);
-    setMaximumWidth(520);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(20, 20, 20, Theme::margin);
     layout->setSpacing(2 * Theme::step);
@@ -179,6 +177,8 @@ AlertSheet::AlertSheet(const Alert &alert, QWidget *window) : QDialog(window)
     layout->addWidget(row);
     for (auto *button : row->findChildren<QPushButton *>())
         if (button->isDefault()) button->setFocus();
+    const int width = std::max(420, layout->sizeHint().width());
+    setFixedSize(width, layout->totalHeightForWidth(width));
     connect(this, &QDialog::finished, this, [actions = alert.buttons](int result) {
         const auto run = (result > 0 ? actions[result - 1] : actions.last()).run;
         if (run) run();

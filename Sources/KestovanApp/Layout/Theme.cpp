@@ -12,6 +12,7 @@ Theme Theme::light()
             .line = "#d9d9de",
             .accent = "#0a66d0",
             .accentText = "#ffffff",
+            .unfocused = "#6b7280",
             .attention = "#b25a00",
             .danger = "#c9271d",
             .button = "#ffffff"};
@@ -26,6 +27,7 @@ Theme Theme::dark()
             .line = "#3b3b40",
             .accent = "#2f7fe6",
             .accentText = "#ffffff",
+            .unfocused = "#5a5d66",
             .attention = "#ffa23a",
             .danger = "#ff6a5e",
             .button = "#3a3a3f"};
@@ -78,7 +80,7 @@ QString Theme::styleSheet() const
 {
     return QStringLiteral(R"(
         QPushButton { background: %1; color: %2; border: 1px solid %3; border-radius: 6px;
-                      padding: 5px 14px; min-height: 18px; }
+                      padding: 5px 14px; min-height: 18px; outline: none; }
         QPushButton:hover { border-color: %4; }
         QPushButton:pressed { background: %3; }
         QPushButton:focus { border: 2px solid %5; padding: 4px 13px; }
@@ -88,10 +90,11 @@ QString Theme::styleSheet() const
         QListView { background: %7; border: none; outline: none; padding: 6px; }
         QListView::item { min-height: 30px; padding: 0 6px; border-radius: 6px; }
         QListView::item:selected { background: %5; color: %6; }
+        QListView::item:selected:!focus { background: %9; }
         QToolTip { background: %8; color: %2; border: 1px solid %3; padding: 4px; }
     )")
         .arg(button.name(), text.name(), line.name(), secondary.name(), accent.name(),
-             accentText.name(), window.name(), panel.name());
+             accentText.name(), window.name(), panel.name(), unfocused.name());
 }
 
 void Theme::apply(QApplication &application) const

@@ -7,7 +7,8 @@
 
 // Every colour, radius, spacing and size of both programs.
 struct Theme {
-    QColor window, panel, text, secondary, line, accent, accentText, attention, danger, button;
+    QColor window, panel, text, secondary, line, accent, accentText, unfocused, attention, danger,
+        button;
 
     static constexpr int step = 4;
     static constexpr int margin = 4 * step;

@@ -148,11 +148,22 @@ DiskLoader::Plan DiskLoader::plan(const Entry &entry, const Maps &maps,
     if (!entry.profile) return {};
     const auto target =
         PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
-    return planFor(entry, target, maps, installed, includeMac);
+    Plan plan = planFor(entry, target, maps, installed);
+    if (includeMac) plan.mac = macChanges(entry);
+    return plan;
+}
+
+DiskLoader::MacValues DiskLoader::macChanges(const Entry &entry) const
+{
+    if (!entry.profile || !entry.profile->live) return {};
+    MacValues changes;
+    for (const QString &key : MacSettings(m_mac).differences(*entry.profile->live, false))
+        changes.insert(key, entry.profile->live->value(key));
+    return changes;
 }
 
 DiskLoader::Plan DiskLoader::planFor(const Entry &entry, const PrefsFile &target, const Maps &maps,
-                                     const QSet<QString> &installed, bool includeMac) const
+                                     const QSet<QString> &installed) const
 {
     Plan plan;
     const auto [profile, leftOut] = MergeEngine::withInstalledPlugins(
@@ -173,9 +184,6 @@ DiskLoader::Plan DiskLoader::planFor(const Entry &entry, const PrefsFile &target
         else if (bytes && !holds(target, setting, *bytes))
             plan.options.append({setting.id, setting.name, wanted});
     }
-    if (includeMac)
-        for (const QString &key : MacSettings(m_mac).differences(live, false))
-            plan.mac.insert(key, live[key]);
     return plan;
 }
 
@@ -212,10 +220,51 @@ PrefsWriter DiskLoader::writer(const Maps &maps)
             [this](const QString &path, const QString &label) { return backup(path, label); }};
 }
 
-DiskLoader::Report DiskLoader::load(const Entry &entry, const Maps &maps,
-                                    const QSet<QString> &installed, bool includeMac)
+QCoro::Task<DiskLoader::Report> DiskLoader::load(Scope &scope, Entry entry, Maps maps,
+                                                 QSet<QString> installed, bool includeMac)
 {
-    const Plan plan = loadFiles(entry, maps, installed, includeMac);
+    const MacValues wanted = includeMac ? macChanges(entry) : MacValues();
+    MacSettings settings(m_mac);
+    MacValues before = settings.read();
+    before.removeIf([&](const auto &setting) { return !wanted.contains(setting.key()); });
+    Report report = co_await m_mac.background.off(
+        scope, Background::Queue::General, [&mac = m_mac, entry, maps, installed, before] {
+            return DiskLoader(mac).loadFiles(entry, maps, installed, before);
+        });
+    // What the devices here don't have is left out already.
+    const auto mac = co_await settings.apply(scope, wanted, {}, true);
+    report.macApplied = mac.applied;
+    report.macFailed = mac.failed;
+    co_return report;
+}
+
+// What is replaced, and what the Mac's settings are, is remembered before anything changes.
+DiskLoader::Report DiskLoader::loadFiles(const Entry &entry, const Maps &maps,
+                                         const QSet<QString> &installed, const MacValues &mac)
+{
+    std::optional<QByteArray> earlier; // the record of the loads before this one
+    std::optional<UndoInfo> undo;
+    Plan plan;
+    try {
+        if (entry.problem) throw Failure(*entry.problem);
+        if (ProTools::isRunning(m_mac.workspace)) throw PrefsError::proToolsRunning();
+        earlier = m_writer.contents(statePath());
+        const auto target =
+            PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
+        plan = planFor(entry, target, maps, installed);
+        writer(maps).write(
+            plan.prefs, target, "before loading " + entry.name,
+            [&](const QByteArray &bytes) { return withOptions(bytes, plan.options, maps); },
+            [&](const UndoInfo &info) {
+                undo = info;
+                remember(info, mac, entry.name);
+            });
+    } catch (const Failure &failure) {
+        const bool unchanged = !undo || isAsBefore(*undo);
+        if (undo && unchanged) forget(earlier);
+        throw loaderError(failure, unchanged);
+    }
+
     Report report{.loaded = plan.prefsCount()};
     try {
         const auto written =
@@ -224,42 +273,7 @@ DiskLoader::Report DiskLoader::load(const Entry &entry, const Maps &maps,
     } catch (const PrefsError &) {
         // The write has compared the whole file already.
     }
-    // The plan has left out what the devices here don't have.
-    const auto mac = MacSettings(m_mac).apply(plan.mac, {}, true);
-    report.macApplied = mac.applied;
-    report.macFailed = mac.failed;
     return report;
-}
-
-// What is replaced, and what the Mac's settings are, is remembered before anything changes.
-DiskLoader::Plan DiskLoader::loadFiles(const Entry &entry, const Maps &maps,
-                                       const QSet<QString> &installed, bool includeMac)
-{
-    std::optional<QByteArray> earlier; // the record of the loads before this one
-    std::optional<UndoInfo> undo;
-    try {
-        if (entry.problem) throw Failure(*entry.problem);
-        if (ProTools::isRunning(m_mac.workspace)) throw PrefsError::proToolsRunning();
-        earlier = m_writer.contents(statePath());
-        const auto target =
-            PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
-        const Plan plan = planFor(entry, target, maps, installed, includeMac);
-        QMap<QString, QString> mac = MacSettings(m_mac).read();
-        mac.removeIf([&](const auto &setting) { return !plan.mac.contains(setting.key()); });
-
-        writer(maps).write(
-            plan.prefs, target, "before loading " + entry.name,
-            [&](const QByteArray &bytes) { return withOptions(bytes, plan.options, maps); },
-            [&](const UndoInfo &info) {
-                undo = info;
-                remember(info, mac, entry.name);
-            });
-        return plan;
-    } catch (const Failure &failure) {
-        const bool unchanged = !undo || isAsBefore(*undo);
-        if (undo && unchanged) forget(earlier);
-        throw loaderError(failure, unchanged);
-    }
 }
 
 QString DiskLoader::backup(const QString &path, const QString &label)
@@ -305,8 +319,7 @@ std::optional<DiskLoader::Loaded> DiskLoader::loadedSinceRevert() const
     }
 }
 
-void DiskLoader::remember(const UndoInfo &undo, const QMap<QString, QString> &mac,
-                          const QString &name)
+void DiskLoader::remember(const UndoInfo &undo, const MacValues &mac, const QString &name)
 {
     auto state = this->state();
     if (!state) {
@@ -353,7 +366,27 @@ bool DiskLoader::isAsBefore(const UndoInfo &undo) const
     }
 }
 
-DiskLoader::Reverted DiskLoader::revert()
+QCoro::Task<DiskLoader::Reverted> DiskLoader::revert(Scope &scope)
+{
+    const MacValues before =
+        co_await m_mac.background.off(scope, Background::Queue::General,
+                                      [&mac = m_mac] { return DiskLoader(mac).revertFiles(); });
+    MacSettings settings(m_mac);
+    co_await settings.apply(scope, before, {}, true);
+    Reverted reverted;
+    const MacValues now = settings.read();
+    for (const LiveSetting &setting : MacSettings::settings())
+        if (before.contains(setting.id) && now.value(setting.id) != before[setting.id])
+            reverted.left.append({setting.id, setting.name, before[setting.id]});
+    try {
+        m_mac.files.remove(statePath());
+    } catch (const FileError &) {
+        reverted.forgotten = false;
+    }
+    co_return reverted;
+}
+
+DiskLoader::MacValues DiskLoader::revertFiles()
 {
     const auto state = this->state();
     if (!state) throw Failure("Nothing to revert - no profile has been loaded here.");
@@ -364,25 +397,6 @@ DiskLoader::Reverted DiskLoader::revert()
     if (!missing.isEmpty())
         throw Failure(
             "Nothing was put back, because these backups are missing: " + quoted(missing) + ".");
-
     writer({}).undo({state->prefsBackup, state->files});
-    Reverted reverted{.left = restoreMac(state->mac)};
-    try {
-        m_mac.files.remove(statePath());
-    } catch (const FileError &) {
-        reverted.forgotten = false;
-    }
-    return reverted;
-}
-
-QList<DiskLoader::Choice> DiskLoader::restoreMac(const QMap<QString, QString> &values)
-{
-    MacSettings mac(m_mac);
-    mac.apply(values, {}, true);
-    const auto now = mac.read();
-    QList<Choice> left;
-    for (const LiveSetting &setting : MacSettings::settings())
-        if (values.contains(setting.id) && now.value(setting.id) != values[setting.id])
-            left.append({setting.id, setting.name, values[setting.id]});
-    return left;
+    return state->mac;
 }

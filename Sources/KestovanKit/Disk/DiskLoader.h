@@ -12,7 +12,8 @@ public:
 };
 
 // Loads profiles from a drive into this Mac while Pro Tools is closed, and puts the Mac back as
-// it was before the first of them. All that it remembers lies in its own folder. Main thread.
+// it was before the first of them. All that it remembers lies in its own folder. `entries` works
+// on any thread, the rest on the main one, where nothing that takes long is done.
 class DiskLoader {
 public:
     static constexpr int backupsKept = 10;
@@ -84,13 +85,13 @@ public:
     Plan plan(const Entry &entry, const Maps &maps, const QSet<QString> &installed,
               bool includeMac) const;
     // Throws LoaderError.
-    Report load(const Entry &entry, const Maps &maps, const QSet<QString> &installed,
-                bool includeMac);
+    QCoro::Task<Report> load(Scope &scope, Entry entry, Maps maps, QSet<QString> installed,
+                             bool includeMac);
 
     bool canRevert() const;
     std::optional<Loaded> loadedSinceRevert() const;
     // Undoes all loads since the last revert. Throws Failure; it can be tried again then.
-    Reverted revert();
+    QCoro::Task<Reverted> revert(Scope &scope);
 
     // The bytes of a preferences file with these options written in. Throws PrefsError.
     static QByteArray withOptions(const QByteArray &prefs, const QList<Choice> &options,
@@ -99,19 +100,24 @@ public:
 private:
     struct State;
 
+    using MacValues = QMap<QString, QString>;
+
+    // What of the Mac's settings a load would change.
+    MacValues macChanges(const Entry &entry) const;
+    // These two work on any thread. `mac`: what the settings that the load will change are now.
+    Report loadFiles(const Entry &entry, const Maps &maps, const QSet<QString> &installed,
+                     const MacValues &mac);
+    MacValues revertFiles(); // the Mac's settings to go back to
     Plan planFor(const Entry &entry, const PrefsFile &target, const Maps &maps,
-                 const QSet<QString> &installed, bool includeMac) const;
-    Plan loadFiles(const Entry &entry, const Maps &maps, const QSet<QString> &installed,
-                   bool includeMac);
+                 const QSet<QString> &installed) const;
     PrefsWriter writer(const Maps &maps);
     QString backup(const QString &path, const QString &label);
 
     QString statePath() const { return folder() + "/last-load.json"; }
     std::optional<State> state() const;
-    void remember(const UndoInfo &undo, const QMap<QString, QString> &mac, const QString &name);
+    void remember(const UndoInfo &undo, const MacValues &mac, const QString &name);
     void forget(const std::optional<QByteArray> &earlier);
     bool isAsBefore(const UndoInfo &undo) const;
-    QList<Choice> restoreMac(const QMap<QString, QString> &values);
 
     Mac &m_mac;
     SafeWriter m_writer;

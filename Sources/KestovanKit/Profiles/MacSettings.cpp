@@ -167,16 +167,18 @@ QStringList MacSettings::differences(const Values &saved, bool savedOnThisMac) c
     return keys;
 }
 
-MacSettings::Applied MacSettings::apply(const Values &saved,
-                                        const std::optional<QSet<QString>> &only,
-                                        bool savedOnThisMac)
+QCoro::Task<MacSettings::Applied> MacSettings::apply(Scope &scope, Values saved,
+                                                     std::optional<QSet<QString>> only,
+                                                     bool savedOnThisMac)
 {
     Applied result;
     for (const QString &key : differences(saved, savedOnThisMac))
         if (!only || only->contains(key))
             (set(key, saved[key]) ? result.applied : result.failed) << key;
-    MacInput::finish(m_mac.processes, result.applied);
-    return result;
+    co_await m_mac.background.off(
+        scope, Background::Queue::General,
+        [&processes = m_mac.processes, set = result.applied] { MacInput::finish(processes, set); });
+    co_return result;
 }
 
 bool MacSettings::set(const QString &key, const QString &value)

@@ -22,9 +22,9 @@ public:
     Values read() const;
     // Keys of the saved values that would change something here.
     QStringList differences(const Values &saved, bool savedOnThisMac) const;
-    // Sets those at once. Waits for the system's tools.
-    Applied apply(const Values &saved, const std::optional<QSet<QString>> &only,
-                  bool savedOnThisMac);
+    // Sets those, and lets the system take them up.
+    QCoro::Task<Applied> apply(Scope &scope, Values saved, std::optional<QSet<QString>> only,
+                               bool savedOnThisMac);
     // Whether the value was taken; input settings take effect with `MacInput::finish`.
     bool set(const QString &key, const QString &value);
 

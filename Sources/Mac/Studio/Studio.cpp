@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QTimer>
 #include <QUuid>
 
 QString StudioSystem::uuid()
@@ -48,13 +49,15 @@ void Studio::useResources(const QString &folder)
 
 void Studio::runUntil(const std::function<bool()> &done)
 {
-    using Flag = QEventLoop::ProcessEventsFlag;
+    QTimer wake; // `done` may hang on something that is no event
     while (!done()) {
         QCoreApplication::processEvents();
         if (done()) return;
-        if (!clock.byHand() || background.busy())
-            QCoreApplication::processEvents(Flag::WaitForMoreEvents, 50);
-        else if (!clock.step())
+        if (!clock.byHand() || background.busy()) {
+            wake.start(50);
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        } else if (!clock.step()) {
             throw Failure("Nothing is left that could happen.");
+        }
     }
 }
