@@ -88,7 +88,7 @@ void LoaderView::draw(const LoaderScreen &screen)
         m_top->setSpacing(0);
         put(m_top, top);
     }
-    m_list->setVisible(!screen.rows.isEmpty());
+    m_list->setVisible(!screen.empty);
     if (first || before.rows != screen.rows || before.selected != screen.selected) drawRows(screen);
     put(m_detail, {detail(screen)});
 
@@ -139,6 +139,8 @@ QWidget *LoaderView::detail(const LoaderScreen &screen)
 void LoaderView::changeEvent(QEvent *event)
 {
     QWidget::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && m_alert)
+        m_alert->activateWindow(); // a click on the window behind it would leave the keyboard dead
     if (event->type() != QEvent::ApplicationPaletteChange || !m_drawn) return;
     m_drawn = false; // every colour may have changed
     draw(m_shown);

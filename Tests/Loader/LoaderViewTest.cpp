@@ -16,7 +16,6 @@ private Q_SLOTS:
     void worksFromTheKeyboard()
     {
         LoaderState state;
-        state.listed = true;
         for (const char *name : {"Anna", "R&B <b>%1</b>"})
             state.entries.append({QString("/") + name, name, Profile(), {}});
         state.selected = "/Anna";
@@ -31,6 +30,9 @@ private Q_SLOTS:
         });
         view.show();
         QVERIFY(QTest::qWaitForWindowActive(&view));
+        state.listed = true; // a drive takes its time
+        screen = describeIt();
+        QTest::qWait(0);
         QTest::keyClick(view.focusWidget(), Qt::Key_Down);
         QCOMPARE(state.selected, "/R&B <b>%1</b>");
         QTest::keyClick(view.focusWidget(), Qt::Key_Return);
