@@ -89,7 +89,11 @@ void LoaderView::draw(const LoaderScreen &screen)
         put(m_top, top);
     }
     m_list->setVisible(!screen.empty);
-    if (first || before.rows != screen.rows || before.selected != screen.selected) drawRows(screen);
+    if (first || before.rows != screen.rows) drawRows(screen);
+    for (int row = 0; row < screen.rows.size(); ++row) {
+        const QSignalBlocker quiet(m_list);
+        if (screen.rows[row].path == screen.selected) m_list->setCurrentRow(row);
+    }
     put(m_detail, {detail(screen)});
 
     if (screen.alert && !m_alert) {
@@ -102,34 +106,43 @@ void LoaderView::drawRows(const LoaderScreen &screen)
 {
     const QSignalBlocker quiet(m_list);
     const Theme &theme = Theme::of(palette());
+    QMap<QString, QIcon> symbols;
     m_list->clear();
     for (const LoaderScreen::Row &row : screen.rows) {
-        const bool sound = row.line.tone == Tone::Normal;
-        auto *item = new QListWidgetItem(
-            symbol(row.line.symbol, sound ? theme.accent : theme.attention), row.line.text, m_list);
+        QIcon &icon = symbols[row.line.symbol];
+        if (icon.isNull())
+            icon = symbol(row.line.symbol,
+                          row.line.tone == Tone::Normal ? theme.accent : theme.attention);
+        auto *item = new QListWidgetItem(icon, row.line.text, m_list);
         item->setForeground(toneColor(theme, row.line.tone));
         item->setData(Qt::UserRole, row.path);
-        if (row.path == screen.selected) m_list->setCurrentItem(item);
+        item->setSizeHint({0, Theme::row}); // a long name ends in an ellipsis
     }
 }
 
 QWidget *LoaderView::detail(const LoaderScreen &screen)
 {
     if (screen.empty) return emptyStateView(*screen.empty);
-    auto *detail = new QWidget;
-    auto *layout = new QVBoxLayout(detail);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(Theme::gap);
+    auto *texts = new QWidget;
+    auto *lines = new QVBoxLayout(texts);
+    lines->setContentsMargins(0, 0, 0, 0);
+    lines->setSpacing(Theme::gap);
     if (!screen.heading.isEmpty())
-        layout->addWidget(new TextLabel(screen.heading, Theme::Text::Large));
+        lines->addWidget(new TextLabel(screen.heading, Theme::Text::Large));
     for (const Line &line : screen.lines)
-        layout->addWidget(lineView(line));
+        lines->addWidget(lineView(line));
     auto *summary = new QVBoxLayout;
     summary->setSpacing(Theme::step);
     for (const Line &line : screen.summary)
         summary->addWidget(lineView(line));
-    layout->addLayout(summary);
-    layout->addStretch(1);
+    lines->addLayout(summary);
+    lines->addStretch(1);
+
+    auto *detail = new QWidget;
+    auto *layout = new QVBoxLayout(detail);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(Theme::gap);
+    layout->addWidget(scrollView(texts), 1);
     for (const Line &line : screen.footer)
         layout->addWidget(lineView(line));
     if (!screen.buttons.isEmpty()) layout->addWidget(buttonRow(screen.buttons));

@@ -62,6 +62,10 @@ QMap<QString, LoaderState> loaderStates()
     state.message = loadedMessage("Ben - Tracking", {18, {"a", "b"}, {"c"}, {}});
     states["loaded"] = state;
     state = plain;
+    for (int i = 1; i <= 200; ++i)
+        state.plan->leftOut["Favorites"] << "Guest Plug-in " + QString::number(i);
+    states["many-left-out"] = state;
+    state = plain;
     state.busy = "Loading “Ben - Tracking”…";
     states["busy"] = state;
     return states;

@@ -5,6 +5,8 @@
 #include <QEvent>
 #include <QHBoxLayout>
 #include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
 
 namespace {
 
@@ -156,6 +158,22 @@ QFrame *divider()
     line->setFixedHeight(1);
     line->setStyleSheet("background: " + Theme::of(QGuiApplication::palette()).line.name());
     return line;
+}
+
+QWidget *scrollView(QWidget *content)
+{
+    auto *view = new QScrollArea;
+    view->setWidgetResizable(true);
+    view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->setWidget(content);
+    view->viewport()->setAutoFillBackground(false);
+    content->setAutoFillBackground(false);
+    const auto follow = [view](int, int most) {
+        view->setFocusPolicy(most > 0 ? Qt::StrongFocus : Qt::NoFocus);
+    };
+    follow(0, 0);
+    QObject::connect(view->verticalScrollBar(), &QScrollBar::rangeChanged, view, follow);
+    return view;
 }
 
 AlertSheet::AlertSheet(const Alert &alert, QWidget *window) : QDialog(window)

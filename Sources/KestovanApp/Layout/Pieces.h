@@ -81,6 +81,8 @@ QWidget *emptyStateView(const EmptyState &state);
 // In a row that ends at the trailing edge.
 QWidget *buttonRow(const QList<Action> &actions);
 QFrame *divider();
+// Scrolls up and down when there isn't room for all of it.
+QWidget *scrollView(QWidget *content);
 
 // A sheet on its window. Closing it in any way runs the last button.
 class AlertSheet : public QDialog {

@@ -91,6 +91,16 @@ QString Theme::styleSheet() const
         QListView::item { min-height: 30px; padding: 0 6px; border-radius: 6px; }
         QListView::item:selected { background: %5; color: %6; }
         QListView::item:selected:!focus { background: %9; }
+        QScrollArea { border: none; }
+        QScrollArea:focus { border: 1px solid %5; border-radius: 6px; }
+        QScrollBar { background: transparent; }
+        QScrollBar:vertical { width: 10px; }
+        QScrollBar:horizontal { height: 10px; }
+        QScrollBar::handle { background: %9; border-radius: 3px; margin: 2px; }
+        QScrollBar::handle:vertical { min-height: 28px; }
+        QScrollBar::handle:horizontal { min-width: 28px; }
+        QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
+        QScrollBar::add-page, QScrollBar::sub-page { background: none; }
         QToolTip { background: %8; color: %2; border: 1px solid %3; padding: 4px; }
     )")
         .arg(button.name(), text.name(), line.name(), secondary.name(), accent.name(),
