@@ -61,6 +61,27 @@ private Q_SLOTS:
                  S6Session::open(studio.mac, older).original);
     }
 
+    void takesNoOtherTracksName()
+    {
+        TestStudio studio;
+        const S6Sample::Song song = S6Sample::song();
+        studio.put(path, file(song));
+        const S6::Surface before = S6Session::open(studio.mac, path).original;
+        // Made from the same template: two tracks stand behind each other's numbers.
+        QByteArray document = S6Sample::document(song);
+        const auto uid = [&](int track) {
+            const QByteArray guid = song.tracks[track].guid.toHex();
+            return guid.first(8) + '-' + guid.last(8);
+        };
+        document.replace(uid(1), "first").replace(uid(2), uid(1)).replace("first", uid(2));
+        const QString sibling = folder + "Sibling.ptx";
+        studio.put(sibling, sessionFile(document, song.tracks));
+        studio.put(path, file(song, Tables::Lost));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {sibling});
+        QCOMPARE(repair.report.sources.size(), 1);
+        QCOMPARE(repair.surface, before);
+    }
+
     void namesByTrackNumberOrClears()
     {
         TestStudio studio;

@@ -50,7 +50,7 @@ class S6SessionTest : public QObject {
                  s.layouts << S6::Layout{
                      "New", 77, {{0, track(session, "Hall")}, {3, s.locks.first()}}, 2, {}};
              }},
-            {"delete a layout", [](auto &s, auto &) { s.layouts.removeAt(1); }},
+            {"delete a layout", [](auto &s, auto &) { s.layouts.removeAt(0); }},
             {"delete all layouts", [](auto &s, auto &) { s.layouts.clear(); }},
             {"lock a fader", [](auto &s, auto &session) { s.locks[1] = track(session, "Hall"); }},
             {"unlock one", [](auto &s, auto &) { s.locks.remove(22); }},

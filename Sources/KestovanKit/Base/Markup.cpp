@@ -206,7 +206,9 @@ QByteArray Markup::lineIndent(qsizetype at) const
 
 bool Markup::beginsLine(qsizetype at) const
 {
-    return lineStart(at) + lineIndent(at).size() == at;
+    while (at > 0 && isBlank(m_bytes[at - 1]))
+        --at;
+    return at == 0 || m_bytes[at - 1] == '\n';
 }
 
 QByteArray Markup::textWithIndent(Range range) const

@@ -35,7 +35,7 @@ void edit(Edits &edits, const Markup &document, const QList<KnobMap> &maps, cons
             fileName + "'s S6 data holds a knob map that can't be read, so nothing was written.");
     if (maps.isEmpty()) return edits.replace(section->all, "<KnobMaps />");
 
-    const QByteArray outer = document.lineIndent(section->all.start);
+    const QByteArray outer = document.lineIndent(section->all.start), newline = document.newline();
     const bool inLine = !old.isEmpty() && !document.beginsLine(old.first().start);
     QByteArray indent =
         old.isEmpty() || inLine ? outer + ' ' : document.lineIndent(old.first().start);
@@ -52,7 +52,7 @@ void edit(Edits &edits, const Markup &document, const QList<KnobMap> &maps, cons
         else
             texts << KnobMap::reindent(map.xml, unit, indent)
                          .sliced(indent.size())
-                         .replace("\n", document.newline());
+                         .replace("\n", newline);
     }
     document.setChildren(edits, *section, old, texts, unit);
 }

@@ -49,7 +49,7 @@ std::optional<Named> namedAt(const Bytes &bytes, const Record &record, int lengt
     const auto name = bytes.slice(record.start + lengthAt + 4, *length);
     if (!name) return {};
     const qint64 end = record.start + lengthAt + 4 + *length;
-    for (qint64 at = end; at <= end + window && at + 12 <= record.end; ++at)
+    for (qint64 at = end; at <= end + window && at + 12 <= bytes.size(); ++at)
         if (*bytes.u32le(at) == 0x2A) return Named{*name, hexText(*bytes.slice(at + 4, 8)), end};
     return {};
 }

@@ -35,7 +35,8 @@ S6::Surface asWritten(S6::Surface surface)
 
 S6Writer::S6Writer(const S6Session &session, QString app, QDateTime local)
     : m_session(session), m_document(session.document), m_app(std::move(app)),
-      m_local(std::move(local)), m_layouts(m_document.layouts()), m_unit(m_document.unit())
+      m_local(std::move(local)), m_layouts(m_document.layouts()), m_unit(m_document.unit()),
+      m_newline(m_document.newline())
 {
     for (const char *table : {"SessionID", "NameID", "UID"}) {
         const auto entries = m_document.table(table);
@@ -49,9 +50,11 @@ S6Writer::S6Writer(const S6Session &session, QString app, QDateTime local)
     };
     for (const Element &entry : m_document.elements("Entry", m_document.all()))
         taken(numberOf(m_document.attributes(entry.tag), "ID"));
-    for (const Markup::Range &tag : m_document.trackTags())
+    for (const Markup::Range &tag : m_document.trackTags()) {
+        const auto attributes = m_document.attributes(tag);
         for (const auto &lookup : S6XML::lookups)
-            taken(numberOf(m_document.attributes(tag), lookup.attribute));
+            taken(numberOf(attributes, lookup.attribute));
+    }
 }
 
 void S6Writer::refuse(const QString &why) const
@@ -152,14 +155,14 @@ QByteArray S6Writer::layoutText(const S6::Layout &layout, const QByteArray &inde
         rest = m_document.text({element.tag.end, element.all.end});
     }
     if (layout.name != before.name) tag = Markup::withAttribute(tag, "NAME", layout.name);
-    if (layout.pos != before.pos)
+    if (numberOf(Markup::attributes(tag), "POS") != layout.pos)
         tag = Markup::withAttribute(tag, "POS", QString::number(layout.pos));
     if (layout.bank != before.bank)
         tag = Markup::withAttribute(tag, "BANK", QString::number(layout.bank));
     if (origin && layout.strips == before.strips && layout.bank == before.bank) return tag + rest;
 
     if (rest.count('<') < 2) // nothing in it
-        rest = S6XML::emptyLayout(m_app, m_local, m_document.newline() + indent, m_unit);
+        rest = S6XML::emptyLayout(m_app, m_local, m_newline + indent, m_unit);
     const S6XML text(indent + Markup::opened(tag) + rest);
     const Element element = *text.element("Layout");
     const S6::Strips after = byPosition(layout);
@@ -194,7 +197,7 @@ QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const
     for (auto strip = old.begin(); strip != old.end(); ++strip) {
         ranges << strip->all;
         positions.insert(strip.key());
-        if (before.contains(strip.key()))
+        if (before.contains(strip.key()) && !known.contains(keyOf(before[strip.key()])))
             known.insert(keyOf(before[strip.key()]), text.text(strip->all));
     }
     std::sort(ranges.begin(), ranges.end(), [](auto a, auto b) { return a.start < b.start; });
@@ -204,8 +207,8 @@ QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const
         positions.insert(strip.key());
 
     const QByteArray line =
-        text.newline() + (ranges.isEmpty() ? text.lineIndent(section.all.start) + m_unit
-                                           : text.lineIndent(ranges.first().start));
+        m_newline + (ranges.isEmpty() ? text.lineIndent(section.all.start) + m_unit
+                                      : text.lineIndent(ranges.first().start));
     QList<QByteArray> now;
     for (const int pos : positions) {
         const S6::Assignment shows = after.value(pos);

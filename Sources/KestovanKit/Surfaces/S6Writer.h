@@ -45,7 +45,7 @@ private:
     const QString m_app;
     const QDateTime m_local;
     const QList<S6XML::Layout> m_layouts;
-    const QByteArray m_unit;
+    const QByteArray m_unit, m_newline;
     QByteArray m_context; // for a strip of a layout that has none of its own
     Edits m_edits;
     qint64 m_nextId = 1;
