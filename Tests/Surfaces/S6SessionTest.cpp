@@ -183,12 +183,19 @@ private Q_SLOTS:
     {
         TestStudio studio;
         SafeWriter writer(studio.mac);
-        const S6Session session = opened(studio);
+        S6Sample::Song song = S6Sample::song();
+        for (S6Sample::Track &track : song.tracks)
+            if (track.name == "Click") track.name = "Tick\x02";
+        const S6Session session = opened(studio, song);
         S6::Surface wanted = session.original;
         wanted.layouts[1].name = "A\x01"
                                  "B";
+        wanted.layouts[1].strips[40] = track(session, "Tick\x02");
         session.write(studio.mac, writer, wanted);
-        QCOMPARE(S6Session::open(studio.mac, path).original.layouts[1].name, "AB");
+        const S6Session written = S6Session::open(studio.mac, path);
+        QCOMPARE(written.original.layouts[1].name, "AB");
+        QCOMPARE(written.original.layouts[1].strips, wanted.layouts[1].strips);
+        QVERIFY(written.document.bytes().contains(">Tick</Entry>"));
     }
 
     void followsTheOpenLayout()
