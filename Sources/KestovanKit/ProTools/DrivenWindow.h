@@ -19,6 +19,7 @@ public:
 
     // As it was after the last step.
     const WindowPage &page() const { return m_page; }
+    QCoro::Task<> refresh(Clock::Duration after);
     QCoro::Task<> selectTab(QString title);
     // On the selected tab; done when the control shows the value.
     QCoro::Task<> set(PrefsControl change);
@@ -31,7 +32,6 @@ public:
 private:
     QCoro::Task<QList<Element>> windows() const;
     QCoro::Task<WindowPage> read(Element window) const;
-    QCoro::Task<> refresh(Clock::Duration after);
     QCoro::Task<> press(ShownControl control) const;
     QCoro::Task<> choose(PrefsControl change);
     QCoro::Task<> throwAlert(Element window);

@@ -2,6 +2,8 @@
 
 #include "KestovanKit/ProTools/DrivenWindow.h"
 
+using namespace std::chrono_literals;
+
 static QList<WindowDump::Control> recorded(const WindowPage &page)
 {
     static const QStringList roles{"AXCheckBox",   "AXRadioButton", "AXPopUpButton", "AXTextField",
@@ -32,6 +34,7 @@ QCoro::Task<WindowDump::Result> WindowDump::run(ProToolsMenus menus, Clock &cloc
             co_await window.set(
                 {{PrefsReading::Kind::Popup, job.tab.value_or(QString()), group, popup[1], {}},
                  popup[2]});
+            co_await window.refresh(400ms); // other controls may follow the choice
         }
         result.insert(job.name, recorded(window.page()));
         co_await window.cancel();
