@@ -12,7 +12,8 @@ constexpr int profiles = 1000;
 
 QByteArray sample()
 {
-    Profile profile{.name = "Anna", .created = QDateTime::fromSecsSinceEpoch(0, Qt::UTC), .mapVersion = 7};
+    Profile profile{
+        .name = "Anna", .created = QDateTime::fromSecsSinceEpoch(0, Qt::UTC), .mapVersion = 7};
     for (int i = 0; i < 300; ++i)
         profile.settings.insert(QString("Display / Basics / Setting number %1").arg(i),
                                 {.spans = {"01", "00000000", "3f800000"},
@@ -25,7 +26,8 @@ void parseAlone(benchmark::State &state)
 {
     const QByteArray bytes = sample();
     for (auto _ : state)
-        for (int i = 0; i < profiles; ++i) benchmark::DoNotOptimize(QJsonDocument::fromJson(bytes));
+        for (int i = 0; i < profiles; ++i)
+            benchmark::DoNotOptimize(QJsonDocument::fromJson(bytes));
 }
 
 void readAndHash(benchmark::State &state)

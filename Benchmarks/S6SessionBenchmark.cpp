@@ -1,3 +1,5 @@
+#include "Seconds.h"
+
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "KestovanKit/Surfaces/S6Session.h"
 #include "Mac/Studio/Samples/S6Sample.h"
@@ -5,8 +7,6 @@
 #include "Mac/Studio/Studio.h"
 
 #include <QTemporaryDir>
-#include <benchmark/benchmark.h>
-#include <chrono>
 
 // A session of 200 MB with 99 layouts, beside reading and descrambling the same file: "times" is
 // how many times that its editing costs.
@@ -35,15 +35,6 @@ struct LongSession {
         writer.keepCount = 1;
     }
 };
-
-template <class Work>
-double seconds(Work work)
-{
-    const auto start = std::chrono::steady_clock::now();
-    auto result = work();
-    benchmark::DoNotOptimize(result);
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 template <class Work>
 void againstReading(benchmark::State &state, Work work)

@@ -1,9 +1,8 @@
+#include "Seconds.h"
+
 #include "KestovanKit/Preferences/PrefsFile.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "Mac/Studio/Samples/SessionSample.h"
-
-#include <benchmark/benchmark.h>
-#include <chrono>
 
 namespace {
 
@@ -19,15 +18,6 @@ const QByteArray &session(int scrambling)
         file = SessionSample::make(content);
     }
     return file;
-}
-
-template <class Work>
-double seconds(Work work)
-{
-    const auto start = std::chrono::steady_clock::now();
-    auto result = work();
-    benchmark::DoNotOptimize(result);
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 // Times the work beside a plain copy of the same bytes: "copies" is how many copies it costs, by
