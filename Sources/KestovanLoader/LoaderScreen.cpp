@@ -100,7 +100,8 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
     } else if (state.mainInstalled) {
         screen.lines << Line{state.mainApp +
                              " is installed on this Mac, so profiles load through it."};
-        screen.buttons << action("Load with " + state.mainApp, LoaderCommand::HandOff, true, true);
+        screen.buttons << action("Load with " + state.mainApp, LoaderCommand::HandOff,
+                                 state.busy.isEmpty(), true);
     } else {
         screen.lines << Line{
             "Loads Pro Tools' preferences, Options menu, keyboard shortcuts and plug-in favorites.",

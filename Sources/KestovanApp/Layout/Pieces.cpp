@@ -68,12 +68,6 @@ TextLabel::TextLabel(const QString &text, Theme::Text size, Tone tone) : QLabel(
     tint();
 }
 
-void TextLabel::setTone(Tone tone)
-{
-    m_tone = tone;
-    tint();
-}
-
 void TextLabel::tint()
 {
     const QColor colour = toneColor(Theme::of(QGuiApplication::palette()), m_tone);

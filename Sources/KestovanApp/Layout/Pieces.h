@@ -61,14 +61,13 @@ class TextLabel : public QLabel {
 public:
     explicit TextLabel(const QString &text = {}, Theme::Text size = Theme::Text::Body,
                        Tone tone = Tone::Normal);
-    void setTone(Tone tone);
 
 protected:
     void changeEvent(QEvent *event) override;
 
 private:
     void tint();
-    Tone m_tone;
+    const Tone m_tone;
 };
 
 QColor toneColor(const Theme &theme, Tone tone);

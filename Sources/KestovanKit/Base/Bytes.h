@@ -20,7 +20,6 @@ public:
     std::optional<quint8> u8(qint64 at) const { return read<quint8, 1, false>(at); }
     std::optional<quint16> u16le(qint64 at) const { return read<quint16, 2, false>(at); }
     std::optional<quint32> u32le(qint64 at) const { return read<quint32, 4, false>(at); }
-    std::optional<quint16> u16be(qint64 at) const { return read<quint16, 2, true>(at); }
     std::optional<quint32> u32be(qint64 at) const { return read<quint32, 4, true>(at); }
     std::optional<QByteArrayView> slice(qint64 at, qint64 length) const
     {

@@ -16,7 +16,6 @@ public:
 
     static const QList<LiveSetting> &settings();
     static QStringList groups();
-    static bool isMac(const QString &key) { return key.startsWith(u"mac."); }
 
     // As they are now, with the devices that are there; without what those don't have.
     Values read() const;

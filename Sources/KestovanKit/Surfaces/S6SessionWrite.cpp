@@ -137,9 +137,7 @@ void S6Session::revert(Mac &mac, SafeWriter &writer, const QString &path, const 
         const QByteArray earlier = mac.files.read(backup);
         SessionFile::decode(earlier);
         const Subscription needed = writer.keep(backup);
-        std::optional<QByteArray> now;
-        if (mac.files.exists(path)) now = mac.files.read(path);
-        writer.replace({path, now, earlier, "before Revert"});
+        writer.replace({path, writer.contents(path), earlier, "before Revert"});
     } catch (const FileError &error) {
         throw PrefsError::io(error.text());
     } catch (const ReplaceError &error) {
