@@ -47,7 +47,11 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
 {
     const auto action = [&](const QString &title, LoaderCommand command, bool enabled = true,
                             bool isDefault = false, const QString &help = {}) {
-        return Action{title, [perform, command] { perform(command); }, enabled, isDefault, help};
+        return Action{.title = title,
+                      .run = [perform, command] { perform(command); },
+                      .enabled = enabled,
+                      .isDefault = isDefault,
+                      .help = help};
     };
     const bool free = !state.proToolsOpen && state.busy.isEmpty();
 
@@ -61,17 +65,21 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
                                Tone::Attention,
                                {action("Revert", LoaderCommand::Revert, free)}};
     for (const DiskLoader::Entry &entry : state.entries)
-        screen.rows.append(
-            {entry.path, entry.problem
-                             ? Line{entry.name, Tone::Secondary, "exclamationmark.triangle"}
-                             : Line{entry.name, Tone::Normal, "person.crop.circle"}});
+        screen.rows << Row{
+            entry.path,
+            {{.lines = {{entry.name, entry.problem ? Tone::Secondary : Tone::Normal}},
+              .icon = entry.problem ? Cell::Mark{"exclamationmark.triangle", Tone::Attention}
+                                    : Cell::Mark{"person.crop.circle", Tone::Accent}}}};
     screen.selected = state.selected;
     if (state.message) {
         QList<Action> buttons;
         if (state.lastLoaded && !state.proToolsOpen)
             buttons << action("Open Pro Tools", LoaderCommand::OpenProTools);
         buttons << action("OK", LoaderCommand::Dismiss, true, true);
-        screen.alert = Alert{state.message->title, state.message->body, buttons};
+        screen.alert = Sheet{.title = state.message->title,
+                             .text = state.message->body,
+                             .buttons = buttons,
+                             .cancel = buttons.last().run};
     }
 
     screen.busy = !state.busy.isEmpty();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanApp/Layout/SheetView.h"
 #include "KestovanKit/Disk/DiskLoader.h"
 
 // What the loader knows, as plain values.
@@ -32,12 +33,6 @@ enum class LoaderCommand { LoadAll, LoadOnlyProTools, Revert, HandOff, OpenProTo
 
 // What the window shows.
 struct LoaderScreen {
-    struct Row {
-        QString path;
-        Line line;
-        bool operator==(const Row &) const = default;
-    };
-
     QString title, subtitle;
     std::optional<Notice> banner;
     QList<Row> rows;
@@ -48,7 +43,7 @@ struct LoaderScreen {
     QList<Line> summary; // of what a load would change
     QList<Line> footer;  // just above the buttons
     QList<Action> buttons;
-    std::optional<Alert> alert;
+    std::optional<Sheet> alert;
     bool busy = false; // the window stays until that is done
     bool operator==(const LoaderScreen &) const = default;
 };

@@ -1,33 +1,19 @@
 #pragma once
 
-#include "KestovanApp/Layout/Observing.h"
+#include "KestovanApp/Layout/Pane.h"
 #include "KestovanLoader/LoaderScreen.h"
 
-#include <QListWidget>
-#include <QPointer>
-#include <QVBoxLayout>
-#include <QWidget>
+#include <QBindable>
 
-// Draws the loader's one window from what its screen says.
-class LoaderView : public QWidget {
+// The loader's one window.
+class LoaderView : public Pane {
 public:
-    LoaderView(QBindable<LoaderScreen> screen, std::function<void(QString)> select);
+    LoaderView(QBindable<LoaderScreen> screen, const Handler<void(QString)> &select);
 
 protected:
-    void changeEvent(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    void draw(const LoaderScreen &screen);
-    void drawRows(const LoaderScreen &screen);
-    QWidget *detail(const LoaderScreen &screen);
-
-    std::function<void(QString)> m_select;
-    LoaderScreen m_shown;
-    bool m_drawn = false;
-    QVBoxLayout *m_top, *m_detail;
-    QListWidget *m_list;
-    QPointer<AlertSheet> m_alert;
-    std::unique_ptr<Observing> m_following;
+    SheetView m_alert{this};
+    bool m_busy = false;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Mac/Scope.h"
+
 #include <QCoroTask>
 #include <QStringList>
 #include <optional>
@@ -37,19 +39,20 @@ struct SavePanel {
     QString extension;
 };
 
-// Every question to the person. Main thread; nothing blocks.
+// Every question to the person. Main thread; nothing blocks. A question goes away with the scope
+// that asked it, which then throws Cancelled.
 class Dialogs {
 public:
     virtual ~Dialogs() = default;
-    virtual QCoro::Task<Answer> askFully(Question question) = 0;
-    virtual QCoro::Task<QStringList> open(OpenPanel panel) = 0; // empty: cancelled
-    virtual QCoro::Task<std::optional<QString>> save(SavePanel panel) = 0;
+    virtual QCoro::Task<Answer> askFully(Scope &scope, Question question) = 0;
+    virtual QCoro::Task<QStringList> open(Scope &scope, OpenPanel panel) = 0; // empty: cancelled
+    virtual QCoro::Task<std::optional<QString>> save(Scope &scope, SavePanel panel) = 0;
     virtual bool modalUp() const = 0;
 
-    // const int answer = co_await dialogs.ask({title, text, {"OK", "Cancel"}});
-    QCoro::Task<int> ask(Question question)
+    // const int answer = co_await dialogs.ask(m_scope, {title, text, {"OK", "Cancel"}});
+    QCoro::Task<int> ask(Scope &scope, Question question)
     {
-        const Answer answer = co_await askFully(std::move(question));
+        const Answer answer = co_await askFully(scope, std::move(question));
         co_return answer.button;
     }
 };

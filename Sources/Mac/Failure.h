@@ -16,7 +16,8 @@ private:
 };
 
 // The wait was given up: its owner is gone or the person cancelled.
-class Cancelled : public Failure {
+// Not a Failure, so that a loop which shrugs off failures ends with its owner.
+class Cancelled : public std::exception {
 public:
-    Cancelled() : Failure(QStringLiteral("Cancelled.")) {}
+    const char *what() const noexcept override { return "Cancelled."; }
 };

@@ -58,7 +58,10 @@ public:
             m_waits.front()->end(true);
     }
     Wait wait(Start start) { return {*this, std::move(start)}; }
+    // Expires when the owner has gone.
+    std::weak_ptr<void> alive() const { return m_alive; }
 
 private:
     std::list<Wait *> m_waits;
+    std::shared_ptr<void> m_alive = std::make_shared<char>();
 };

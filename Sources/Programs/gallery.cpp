@@ -1,6 +1,7 @@
-#include "KestovanApp/Layout/Pieces.h"
+#include "KestovanApp/Layout/Style.h"
 #include "KestovanLoader/LoaderView.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QPainter>
 
@@ -78,10 +79,11 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     application.setWindowIcon(QIcon(":/Icons/Ostrelle.svg"));
+    application.setStyle(new Style);
     const QDir folder(argc > 1 ? argv[1] : "gallery");
     folder.mkpath(".");
     for (const bool dark : {false, true}) {
-        (dark ? Theme::dark() : Theme::light()).apply(application);
+        application.setPalette((dark ? Theme::dark() : Theme::light()).palette());
         const auto states = loaderStates();
         for (auto it = states.begin(); it != states.end(); ++it) {
             QProperty<LoaderScreen> screen(describe(*it, [](LoaderCommand) {}));
@@ -91,10 +93,10 @@ int main(int argc, char **argv)
             for (int turn = 0; turn < 5; ++turn)
                 QCoreApplication::processEvents();
             QPixmap picture = view.grab();
-            if (const auto *sheet = view.findChild<QDialog *>()) {
+            if (auto *sheet = view.findChild<QDialog *>(); sheet->isVisible()) {
                 QPainter painter(&picture);
                 painter.fillRect(picture.rect(), QColor(0, 0, 0, 90));
-                const QPixmap above = const_cast<QDialog *>(sheet)->grab();
+                const QPixmap above = sheet->grab();
                 painter.drawPixmap((picture.width() - above.width()) / 2, 90, above);
             }
             const QString name =

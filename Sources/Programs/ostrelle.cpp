@@ -1,3 +1,4 @@
+#include "KestovanApp/Layout/Style.h"
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "KestovanLoader/LoaderModel.h"
 #include "KestovanLoader/LoaderView.h"
@@ -6,6 +7,7 @@
 #include "Mac/Studio/Samples/MainAppSample.h"
 #include "Mac/StudioPanel/StudioPanel.h"
 
+#include <QApplication>
 #include <QCommandLineParser>
 #include <QFileInfo>
 #include <QTimer>
@@ -48,7 +50,7 @@ int main(int argc, char **argv)
          {"place", "Where the program lies on that Mac.", "folder", "/Volumes/TRAVEL"},
          {"picture", "Saves a picture of the window and ends.", "file"}});
     options.process(application);
-    Theme::of(application.palette()).apply(application);
+    application.setStyle(new Style);
 
     Studio studio(options.value("studio"), StudioClock::Time::Real);
     studio.workspace.mount("TRAVEL");

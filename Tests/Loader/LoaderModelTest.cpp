@@ -45,7 +45,7 @@ struct Loader : LoaderModel {
 static void select(LoaderModel &model, const QString &name)
 {
     for (const auto &row : model.screen().value().rows)
-        if (row.line.text == name) model.select(row.path);
+        if (row.cells[0].lines[0].text == name) model.select(row.id);
     QCOMPARE(model.screen().value().heading, name);
 }
 

@@ -10,7 +10,7 @@ private Q_SLOTS:
     void hasADrawingForEverySymbol()
     {
         for (const QString &name : symbolDrawings().keys())
-            QVERIFY2(!symbol(name, Qt::black).isNull(), qPrintable(name));
+            QVERIFY2(!symbol(name).isNull(), qPrintable(name));
     }
 
     void worksFromTheKeyboard()
@@ -41,7 +41,7 @@ private Q_SLOTS:
         state.message = {"Loaded", "All of it"};
         state.lastLoaded = "Anna";
         screen = describeIt();
-        QTRY_VERIFY(view.findChild<QDialog *>());
+        QTRY_VERIFY(view.findChild<QDialog *>()->isVisible());
         QTest::keyClick(view.findChild<QDialog *>(), Qt::Key_Escape);
         QCOMPARE(commands.last(), LoaderCommand::Dismiss);
 

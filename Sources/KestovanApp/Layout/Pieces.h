@@ -1,39 +1,17 @@
 #pragma once
 
-#include "KestovanApp/Layout/Theme.h"
+#include "KestovanApp/Layout/Records.h"
 
-#include <QDialog>
-#include <QLabel>
-#include <functional>
-#include <optional>
+// What windows have in common, made of parts.
 
-// What views show, as plain values; each kind is drawn by the one widget below it. All texts are
-// plain: a name that looks like markup shows as typed.
+Group row(const QList<Part> &parts, int spacing = 2 * Theme::step);
+Group column(const QList<Part> &parts); // without gaps, as the columns of a window
 
-struct Action {
-    QString title;
-    std::function<void()> run;
-    bool enabled = true;
-    bool isDefault = false; // Return presses it
-    QString help = {};
+// Toolbars, filter rows, status bars. Their words stay in one line.
+Group bar(const QList<Part> &parts, int height = Theme::bar, Group::Ground ground = Group::Window,
+          int spacing = 2 * Theme::step);
 
-    // What a person can tell apart.
-    bool operator==(const Action &other) const
-    {
-        return title == other.title && enabled == other.enabled && isDefault == other.isDefault &&
-               help == other.help;
-    }
-};
-
-enum class Tone { Normal, Secondary, Attention, Danger };
-
-struct Line {
-    QString text;
-    Tone tone = Tone::Normal;
-    QString symbol = {};
-    bool operator==(const Line &) const = default;
-};
-
+// A banner. Its buttons go below the words when they don't fit beside them.
 struct Notice {
     QString text;
     QString symbol;
@@ -41,50 +19,28 @@ struct Notice {
     QList<Action> actions = {};
     bool operator==(const Notice &) const = default;
 };
+Group banner(const Notice &notice);
 
+// The frame of every tab: its commands at the trailing edge, the status below, then the content.
+Group tabPage(const QList<Part> &controls, const Line &status, const QList<Part> &content);
+
+// What is missing and what to do: for a whole page, or as a panel in one.
 struct EmptyState {
     QString title;
     QString symbol;
-    QString description;
+    QString text;
+    QList<Action> actions = {};
     bool operator==(const EmptyState &) const = default;
 };
+Group emptyPage(const EmptyState &state);
+Group emptyPanel(const EmptyState &state);
 
-struct Alert {
-    QString title;
-    QString body;
-    QList<Action> buttons; // the last is what Escape means
-    bool operator==(const Alert &) const = default;
+// "Name: value" under headings (facts without a value), as in an information column.
+struct Fact {
+    QString name, value = {};
+    bool operator==(const Fact &) const = default;
 };
+Group facts(const QList<Fact> &facts);
 
-// Wraps, can be selected, and never takes its text for markup.
-class TextLabel : public QLabel {
-public:
-    explicit TextLabel(const QString &text = {}, Theme::Text size = Theme::Text::Body,
-                       Tone tone = Tone::Normal);
-
-protected:
-    void changeEvent(QEvent *event) override;
-
-private:
-    void tint();
-    const Tone m_tone;
-};
-
-QColor toneColor(const Theme &theme, Tone tone);
-// A colour over whatever lies below.
-QColor washed(QColor colour, double opacity);
-
-QWidget *lineView(const Line &line, Theme::Text size = Theme::Text::Body);
-QWidget *noticeView(const Notice &notice);
-QWidget *emptyStateView(const EmptyState &state);
-// In a row that ends at the trailing edge.
-QWidget *buttonRow(const QList<Action> &actions);
-QFrame *divider();
-// Scrolls up and down when there isn't room for all of it.
-QWidget *scrollView(QWidget *content);
-
-// A sheet on its window. Closing it in any way runs the last button.
-class AlertSheet : public QDialog {
-public:
-    AlertSheet(const Alert &alert, QWidget *window);
-};
+// A heading within a list.
+Row section(const QString &title);

@@ -56,6 +56,8 @@ static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
     } catch (const Failure &thrown) {
         failure = thrown.text();
         error = std::current_exception();
+    } catch (const Cancelled &) {
+        error = std::current_exception();
     }
     for (int tries = 0; tries < 2 && window.isOpen(); ++tries) {
         try {

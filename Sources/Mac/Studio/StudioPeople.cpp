@@ -2,20 +2,20 @@
 
 #include "Mac/Failure.h"
 
-QCoro::Task<Answer> StudioDialogs::askFully(Question question)
+QCoro::Task<Answer> StudioDialogs::askFully(Scope &, Question question)
 {
     const int cancel = question.cancel >= 0 ? question.cancel : int(question.buttons.size()) - 1;
     asked << std::move(question);
     co_return answers.isEmpty() ? Answer{cancel} : answers.takeFirst();
 }
 
-QCoro::Task<QStringList> StudioDialogs::open(OpenPanel panel)
+QCoro::Task<QStringList> StudioDialogs::open(Scope &, OpenPanel panel)
 {
     opened << std::move(panel);
     co_return openAnswers.isEmpty() ? QStringList() : openAnswers.takeFirst();
 }
 
-QCoro::Task<std::optional<QString>> StudioDialogs::save(SavePanel panel)
+QCoro::Task<std::optional<QString>> StudioDialogs::save(Scope &, SavePanel panel)
 {
     saved << std::move(panel);
     co_return saveAnswers.isEmpty() ? std::nullopt : saveAnswers.takeFirst();

@@ -10,9 +10,9 @@
 // answer is cancelled.
 class StudioDialogs : public Dialogs {
 public:
-    QCoro::Task<Answer> askFully(Question question) override;
-    QCoro::Task<QStringList> open(OpenPanel panel) override;
-    QCoro::Task<std::optional<QString>> save(SavePanel panel) override;
+    QCoro::Task<Answer> askFully(Scope &, Question question) override;
+    QCoro::Task<QStringList> open(Scope &, OpenPanel panel) override;
+    QCoro::Task<std::optional<QString>> save(Scope &, SavePanel panel) override;
     bool modalUp() const override { return modal; }
 
     QList<Answer> answers;

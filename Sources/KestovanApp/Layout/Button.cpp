@@ -1,0 +1,108 @@
+#include "KestovanApp/Layout/Button.h"
+
+#include "KestovanApp/Layout/Menus.h"
+#include "KestovanApp/Layout/Popover.h"
+#include "KestovanApp/Layout/Symbol.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QMenu>
+#include <QPushButton>
+#include <QStyleOptionButton>
+
+namespace {
+
+template <class Base>
+class Button : public Base {
+public:
+    Button()
+    {
+        QObject::connect(this, &Base::clicked, this, [this] {
+            if (now.checked) this->setChecked(*now.checked); // the state decides, not the press
+            // QPushButton::setMenu would wait in an event loop of its own.
+            if (!now.submenu.isEmpty())
+                return m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
+            if (!now.popover.isEmpty()) return m_popover->open();
+            const auto run = now.run; // this may go with what it does
+            if (auto *popover = dynamic_cast<Popover *>(this->window()); popover && !now.checked)
+                popover->finish();
+            if (run) run();
+        });
+    }
+
+    void set(const Action &action)
+    {
+        const Action before = std::exchange(now, action);
+        if (before == action && action.submenu.isEmpty() && action.popover.isEmpty()) return;
+        // Nobody means to press what a button became under the pointer.
+        if (before.title != action.title) this->setDown(false);
+        const bool symbolOnly = action.look == Action::Symbol;
+        this->setProperty("look", action.look);
+        this->setFont(
+            Theme::font(action.look == Action::Bare ? Theme::Text::Callout : Theme::Text::Body));
+        this->setText(symbolOnly ? QString() : QString(action.title).replace(u'&', "&&"));
+        this->setAccessibleName(action.look == Action::PopUp ? action.help + ' ' + action.title
+                                                             : action.title);
+        const QString help = symbolOnly && action.help.isEmpty() ? action.title : action.help;
+        this->setToolTip(help.isEmpty() ? QString() : "<span>" + help.toHtmlEscaped() + "</span>");
+        this->setIcon(symbol(action.symbol, action.look == Action::Main ? Tone::Accent
+                                            : symbolOnly                ? Tone::Secondary
+                                                                        : Tone::Normal));
+        this->setChecked(action.checked.value_or(false));
+        if constexpr (std::is_same_v<Base, QPushButton>) {
+            this->setFlat(symbolOnly || action.look == Action::Bare);
+            this->setAutoDefault(false);
+            this->setDefault(action.isDefault && action.enabled);
+        }
+        enable(action.enabled);
+        if (!m_menu && !action.submenu.isEmpty()) m_menu = new QMenu(this);
+        if (m_menu) setMenu(m_menu, action.submenu);
+        if (!m_popover && !action.popover.isEmpty()) m_popover = new Popover(this);
+        if (m_popover) m_popover->set(action.popover);
+        this->updateGeometry();
+        this->update();
+    }
+
+protected:
+    void initStyleOption(QStyleOptionButton *option) const override
+    {
+        Base::initStyleOption(option);
+        if (!now.submenu.isEmpty()) option->features |= QStyleOptionButton::HasMenu;
+    }
+
+private:
+    // Qt moves the focus on from a button that is disabled, if only for a moment. It comes back
+    // unless the person has moved it since.
+    void enable(bool on)
+    {
+        const bool focused = this->hasFocus();
+        this->setEnabled(on);
+        if (!on && focused) m_focusWent = QApplication::focusWidget();
+        if (on && m_focusWent && *std::exchange(m_focusWent, {}) == QApplication::focusWidget())
+            this->setFocus();
+    }
+
+    Action now;
+    QMenu *m_menu = nullptr;
+    Popover *m_popover = nullptr;
+    std::optional<QWidget *> m_focusWent;
+};
+
+template <class Base>
+void draw(QWidget *&button, const Action &action)
+{
+    if (!button) button = new Button<Base>;
+    static_cast<Button<Base> *>(button)->set(action);
+}
+
+} // namespace
+
+void setButton(QWidget *&button, const Action &action)
+{
+    action.checked ? draw<QCheckBox>(button, action) : draw<QPushButton>(button, action);
+}
+
+Action::Look lookOf(const QWidget *control)
+{
+    return control ? Action::Look(control->property("look").toInt()) : Action::Plain;
+}

@@ -1,0 +1,97 @@
+#include "KestovanApp/Layout/LineView.h"
+
+#include "KestovanApp/Layout/Symbol.h"
+
+#include <QEvent>
+#include <QPainter>
+
+LineView::LineView()
+{
+    setTextFormat(Qt::PlainText);
+    setFont(Theme::font(m_now.size));
+    setForegroundRole(QPalette::WindowText);
+}
+
+int LineView::symbolSize() const
+{
+    if (m_now.symbol.isEmpty()) return 0;
+    if (m_now.symbolSize) return m_now.symbolSize;
+    return m_now.size == Theme::Text::Secondary ? 12 : m_now.size == Theme::Text::Callout ? 14 : 16;
+}
+
+void LineView::set(const Line &line)
+{
+    if (std::exchange(m_now, line) == line) return;
+    setFont(Theme::font(line.size));
+    tint();
+    setWordWrap(line.wraps);
+    // A label in a column stands beside the first line of its value.
+    setAlignment((line.centred ? Qt::AlignHCenter : Qt::AlignLeft) |
+                 (line.width ? Qt::AlignTop : Qt::AlignVCenter));
+    const int symbol = symbolSize();
+    setContentsMargins(symbol && !line.text.isEmpty() ? symbol + (symbol < 16 ? 6 : 10) : 0, 0, 0,
+                       0);
+    setMinimumWidth(line.width);
+    setMaximumWidth(line.width ? line.width : QWIDGETSIZE_MAX);
+    if (text() != line.text) setText(line.text); // else a selection in it would go
+    setTextInteractionFlags(line.wraps ? Qt::TextSelectableByMouse : Qt::NoTextInteraction);
+    setFocusPolicy(Qt::NoFocus);
+    setToolTip(line.wraps ? QString() : "<span>" + line.text.toHtmlEscaped() + "</span>");
+    updateGeometry();
+    update();
+}
+
+void LineView::tint()
+{
+    QPalette tinted = palette();
+    tinted.setColor(QPalette::WindowText, Theme::of().tone(m_now.tone));
+    if (tinted != palette()) setPalette(tinted);
+}
+
+void LineView::changeEvent(QEvent *event)
+{
+    QLabel::changeEvent(event);
+    if (event->type() == QEvent::ApplicationPaletteChange) tint();
+}
+
+// In one line as long as it is readable. Qt would make it a block.
+QSize LineView::sizeHint() const
+{
+    const int edge = contentsMargins().left(), symbol = symbolSize();
+    if (m_now.text.isEmpty()) return {symbol, symbol};
+    const int words = fontMetrics().horizontalAdvance(m_now.text) + 2 + edge;
+    const int width = m_now.wraps ? qMin(words, 600) : words;
+    return {width, qMax(symbol, m_now.wraps ? heightForWidth(width) : fontMetrics().height())};
+}
+
+QSize LineView::minimumSizeHint() const
+{
+    const int symbol = symbolSize();
+    if (m_now.text.isEmpty()) return {symbol, symbol};
+    return {contentsMargins().left() + qMin(60, fontMetrics().horizontalAdvance(m_now.text) + 2),
+            qMax(symbol, fontMetrics().height())};
+}
+
+void LineView::paintEvent(QPaintEvent *event)
+{
+    if (m_now.wraps) QLabel::paintEvent(event);
+    QPainter painter(this);
+    if (!m_now.wraps) {
+        const QRect place = contentsRect();
+        painter.setPen(palette().color(QPalette::WindowText));
+        painter.drawText(place, int(alignment()) | Qt::TextSingleLine,
+                         fontMetrics().elidedText(m_now.text, Qt::ElideRight, place.width()));
+    }
+    const int size = symbolSize();
+    if (!size) return;
+    QRectF symbol(0, 0, size, size);
+    if (m_now.text.isEmpty()) {
+        symbol.moveCenter(QRectF(rect()).center());
+        if (m_now.width) symbol.moveTop(0);
+    } else { // beside the first line
+        const int line = fontMetrics().height();
+        const int text = m_now.wraps ? qMin(height(), heightForWidth(width())) : line;
+        symbol.moveTop(qMax(0, (height() - text + line - size) / 2));
+    }
+    drawSymbol(&painter, m_now.symbol, symbol, Theme::of().tone(m_now.tint.value_or(m_now.tone)));
+}

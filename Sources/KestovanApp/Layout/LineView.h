@@ -1,0 +1,23 @@
+#pragma once
+
+#include "KestovanApp/Layout/Records.h"
+
+#include <QLabel>
+
+// Words with a symbol before them; never takes its text for markup.
+class LineView : public QLabel {
+public:
+    LineView();
+    void set(const Line &line);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void changeEvent(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    void tint();
+    int symbolSize() const;
+    Line m_now;
+};

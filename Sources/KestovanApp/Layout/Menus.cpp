@@ -1,0 +1,90 @@
+#include "KestovanApp/Layout/Menus.h"
+
+#include "KestovanApp/Layout/Symbol.h"
+
+#include <QAction>
+#include <QMenu>
+
+namespace {
+
+class Entry : public QAction {
+public:
+    explicit Entry(QWidget *menu) : QAction(menu)
+    {
+        connect(this, &QAction::triggered, this, [this] {
+            if (now.checked) setChecked(*now.checked); // the state decides, not the press
+            const auto run = now.run;                  // this may go with what it does
+            if (run) run();
+        });
+    }
+    ~Entry() override { delete menu(); }
+
+    void set(const Action &action)
+    {
+        now = action;
+        setSeparator(action.title.isEmpty() || action.look == Action::Heading);
+        setText(QString(action.title).replace(u'&', "&&")); // else a shortcut's underline
+        setEnabled(action.enabled);
+        setCheckable(action.checked.has_value());
+        setChecked(action.checked.value_or(false));
+        setIcon(symbol(action.symbol, action.destructive ? Tone::Danger : Tone::Normal));
+        setShortcut(action.shortcut);
+        if (menu() && action.submenu.isEmpty()) {
+            menu()->deleteLater();
+            setMenu<QMenu *>(nullptr);
+        } else if (!menu() && !action.submenu.isEmpty()) {
+            setMenu(new QMenu);
+        }
+        if (menu()) ::setMenu(menu(), action.submenu);
+    }
+
+    Action now;
+};
+
+} // namespace
+
+void setMenu(QWidget *menu, const QList<Action> &actions)
+{
+    QMultiHash<QString, Entry *> before; // gives back the youngest first, so they go in backwards
+    const QList<QAction *> entries = menu->actions();
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
+        before.insert(static_cast<Entry *>(*entry)->now.title, static_cast<Entry *>(*entry));
+    for (qsizetype i = 0; i < actions.size(); ++i) {
+        Entry *entry = before.take(actions[i].title);
+        if (!entry) entry = new Entry(menu);
+        entry->set(actions[i]);
+        QAction *here = menu->actions().value(i);
+        if (here != entry) menu->insertAction(here, entry);
+    }
+    for (Entry *entry : before) {
+        menu->removeAction(entry);
+        entry->deleteLater(); // it may be the one that is running
+    }
+}
+
+void openMenu(QWidget *owner, const QPoint &where, const QList<Action> &actions)
+{
+    if (actions.isEmpty()) return;
+    auto *menu = new QMenu(owner);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    setMenu(menu, actions);
+    menu->popup(where);
+}
+
+QList<Action> choices(const QStringList &titles, int chosen, const Handler<void(int)> &choose)
+{
+    QList<Action> actions;
+    for (int i = 0; i < titles.size(); ++i)
+        actions << Action{
+            .title = titles[i], .run = [choose, i] { choose(i); }, .checked = i == chosen};
+    return actions;
+}
+
+Action popUp(const QString &help, const QStringList &titles, int chosen,
+             const Handler<void(int)> &choose)
+{
+    return {.title = titles.value(chosen),
+            .help = help,
+            .look = Action::PopUp,
+            .submenu = choices(titles, chosen, choose)};
+}

@@ -1,0 +1,275 @@
+#include "KestovanApp/Layout/RowDelegate.h"
+
+#include "KestovanApp/Layout/RowModel.h"
+#include "KestovanApp/Layout/Symbol.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QPainter>
+
+namespace {
+
+constexpr int side = 16, between = 10; // of a symbol or tick; of what stands in a row
+
+const RowModel &modelOf(const QModelIndex &index)
+{
+    return *static_cast<const RowModel *>(index.model());
+}
+
+int widthOf(const Trailing &part)
+{
+    if (part.width) return part.width;
+    if (part.run) return 24;
+    if (!part.symbol.isEmpty()) return 14;
+    const int words = QFontMetrics(Theme::font(part.size)).horizontalAdvance(part.text);
+    return part.menu ? words + 32 : words + 1;
+}
+
+int lineHeight(qsizetype line)
+{
+    return line ? 15 : 18;
+}
+
+QRectF middle(const QRect &in, double x, int size)
+{
+    const int top = in.center().y() - size / 2 + 1;
+    return {x, double(top), double(size), double(size)};
+}
+
+// Where the parts of a cell lie.
+struct Places {
+    QRect inside, tick, number, lines;
+    double swatch = 0, icon = 0;
+    QList<QRect> trailing;
+
+    Places(const QStyleOptionViewItem &option, const Cell &cell)
+    {
+        // A table's columns are closer than a list's edges.
+        const bool alone = option.viewItemPosition == QStyleOptionViewItem::Invalid ||
+                           option.viewItemPosition == QStyleOptionViewItem::OnlyOne;
+        const int margin = alone ? Theme::margin : 2 * Theme::step;
+        inside = option.rect.adjusted(margin, 0, -margin, 0);
+        int left = inside.left(), right = inside.right() + 1;
+        const auto take = [&left](bool there, int width) {
+            return there ? std::exchange(left, left + width) : left;
+        };
+        tick = {take(cell.ticked.has_value(), side + between), inside.center().y() - side / 2 + 1,
+                side, side};
+        number = {take(!cell.number.isEmpty(), 26), inside.top(), 18, inside.height()};
+        swatch = take(cell.swatch.isValid(), 17);
+        icon = take(!cell.icon.symbol.isEmpty(), side + between);
+        trailing.resize(cell.trailing.size());
+        for (qsizetype i = trailing.size() - 1; i >= 0; --i) {
+            const int width = widthOf(cell.trailing[i]);
+            trailing[i] = {right - width, inside.top(), width, inside.height()};
+            right -= width + (i ? between : Theme::gap);
+        }
+        int height = 0;
+        for (qsizetype i = 0; i < cell.lines.size(); ++i)
+            height += lineHeight(i);
+        lines = {left, inside.top() + (inside.height() - height) / 2, right - left, height};
+    }
+};
+
+int capsuleWidth(const QString &text)
+{
+    return QFontMetrics(Theme::font(Theme::Text::Small)).horizontalAdvance(text) + 12;
+}
+
+void drawCapsule(QPainter *painter, QPoint at, const QString &text, bool bright)
+{
+    const Theme &theme = Theme::of();
+    const QRect shape(at, QSize(capsuleWidth(text), 16));
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(bright ? QColor(0, 0, 0, 50) : theme.fill);
+    painter->drawRoundedRect(shape, 8, 8);
+    painter->setFont(Theme::font(Theme::Text::Small));
+    painter->setPen(bright ? theme.accentText : theme.secondary);
+    painter->drawText(shape, Qt::AlignCenter, text);
+}
+
+void drawHeading(QPainter *painter, const QRect &where, const QString &text)
+{
+    QFont font = Theme::font(Theme::Text::Secondary);
+    font.setWeight(QFont::DemiBold);
+    painter->setFont(font);
+    painter->setPen(Theme::of().secondary);
+    painter->drawText(where.adjusted(0, 0, 0, -6), Qt::AlignBottom,
+                      painter->fontMetrics().elidedText(text, Qt::ElideMiddle, where.width()));
+}
+
+void drawTrailing(QPainter *painter, const Trailing &part, QRect place,
+                  const std::function<QColor(Tone)> &ink)
+{
+    const QColor colour = part.enabled ? ink(part.tone) : Theme::of().faint;
+    if (!part.symbol.isEmpty()) {
+        const int size = part.run ? 16 : 12;
+        const int left = place.center().x() - size / 2 + 1;
+        drawSymbol(painter, part.symbol, middle(place, left, size), colour);
+        return;
+    }
+    if (part.menu) {
+        drawSymbol(painter, "chevron.up.chevron.down", middle(place, place.right() - 14, 10),
+                   part.enabled ? ink(Tone::Secondary) : colour);
+        place.setRight(place.right() - 20);
+    }
+    painter->setFont(Theme::font(part.menu ? Theme::Text::Callout : part.size));
+    painter->setPen(colour);
+    painter->drawText(place, int(part.menu ? Qt::AlignRight : part.align) | Qt::AlignVCenter,
+                      painter->fontMetrics().elidedText(part.text, Qt::ElideRight, place.width()));
+}
+
+} // namespace
+
+int RowDelegate::height(const Row &row) const
+{
+    if (!row.heading.isEmpty()) return 36;
+    qsizetype lines = 1;
+    for (const Cell &cell : row.cells)
+        lines = qMax(lines, cell.lines.size());
+    if (lines == 1) return look == List::Dense ? 28 : 32;
+    return 16 * int(lines + 1);
+}
+
+QSize RowDelegate::sizeHint(const QStyleOptionViewItem &, const QModelIndex &index) const
+{
+    return {0, height(modelOf(index).row(index))};
+}
+
+void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
+                        const QModelIndex &index) const
+{
+    const Row &row = modelOf(index).row(index);
+    const Cell &cell = modelOf(index).cell(index);
+    const Theme &theme = Theme::of();
+    QStyleOptionViewItem option = given;
+    const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
+    const Places places(option, cell);
+    painter->save();
+    if (!row.heading.isEmpty()) {
+        drawHeading(painter, places.inside, row.heading);
+        painter->restore();
+        return;
+    }
+
+    const bool chosen = option.state & QStyle::State_Selected;
+    const bool bright = chosen && view->hasFocus() && view->isActiveWindow();
+    const auto ink = [&](Tone tone) {
+        if (bright) return theme.accentText;
+        return chosen ? theme.text : theme.tone(tone);
+    };
+    const QList<Row> &rows = modelOf(index).rows();
+    const bool last = index.row() + 1 == rows.size() || !rows[index.row() + 1].heading.isEmpty();
+    if (look == List::Lined && !chosen && !last)
+        painter->fillRect(places.inside.left(), option.rect.bottom(), places.inside.width(), 1,
+                          washed(theme.line, 0.7));
+    if (option.viewItemPosition == QStyleOptionViewItem::OnlyOne)
+        option.rect.adjust(Theme::step + 2, 1, -Theme::step - 2, -1);
+    view->style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, view);
+
+    if (cell.ticked) {
+        QStyleOptionViewItem box = option;
+        box.rect = places.tick;
+        box.state = (cell.canTick ? QStyle::State_Enabled : QStyle::State_None) |
+                    (*cell.ticked ? QStyle::State_On : QStyle::State_Off);
+        view->style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
+    }
+    if (!cell.number.isEmpty()) {
+        painter->setFont(Theme::font(Theme::Text::Secondary));
+        painter->setPen(ink(Tone::Secondary));
+        painter->drawText(places.number, Qt::AlignRight | Qt::AlignVCenter, cell.number);
+    }
+    if (cell.swatch.isValid()) {
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(cell.swatch);
+        painter->drawRoundedRect(middle(places.inside, places.swatch, 10), 2, 2);
+    }
+    if (!cell.icon.symbol.isEmpty())
+        drawSymbol(painter, cell.icon.symbol, middle(places.inside, places.icon, side),
+                   ink(cell.icon.tone));
+    for (qsizetype i = 0; i < cell.trailing.size(); ++i)
+        drawTrailing(painter, cell.trailing[i], places.trailing[i], ink);
+    drawLines(painter, cell, places.lines, bright, ink);
+    painter->restore();
+}
+
+void RowDelegate::drawLines(QPainter *painter, const Cell &cell, const QRect &where, bool bright,
+                            const std::function<QColor(Tone)> &ink) const
+{
+    int top = where.top();
+    for (qsizetype i = 0; i < cell.lines.size(); top += lineHeight(i), ++i) {
+        const Line &line = cell.lines[i];
+        int x = where.left(), room = where.width();
+        const auto mark = [&](const QString &symbol, Tone tone, int size, int gap) {
+            drawSymbol(painter, symbol, QRectF(x, top + 2, size, size), ink(tone));
+            x += size + gap;
+            room -= size + gap;
+        };
+        if (!i) {
+            for (const Cell::Mark &one : cell.marks)
+                mark(one.symbol, one.tone, 14, 5);
+            for (const QString &capsule : cell.capsules)
+                room -= capsuleWidth(capsule) + 6;
+        }
+        if (!line.symbol.isEmpty()) mark(line.symbol, line.tint.value_or(line.tone), 11, 4);
+        QFont font = Theme::font(i ? Theme::Text::Secondary : line.size);
+        font.setStrikeOut(cell.struck && !i);
+        const QFontMetrics metrics(font);
+        const QString words = metrics.elidedText(
+            line.text, i && line.text.startsWith('~') ? Qt::ElideMiddle : Qt::ElideRight, room);
+        painter->setFont(font);
+        painter->setPen(ink(cell.struck && !i ? Tone::Secondary : line.tone));
+        painter->drawText(QRect(x, top, room + 1, lineHeight(i)), Qt::AlignVCenter, words);
+        x += metrics.horizontalAdvance(words) + 8;
+        for (qsizetype c = 0; !i && c < cell.capsules.size(); ++c) {
+            drawCapsule(painter, {x, top + 1}, cell.capsules[c], bright);
+            x += capsuleWidth(cell.capsules[c]) + 4;
+        }
+    }
+}
+
+bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
+                              const QStyleOptionViewItem &option, const QModelIndex &index)
+{
+    const Cell cell = modelOf(index).cell(index); // what is pressed may change it
+    const bool canTick = cell.ticked && cell.canTick;
+    if (event->type() == QEvent::KeyPress) {
+        if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Space || !canTick) return false;
+        tick(index);
+        return true;
+    }
+    if (event->type() != QEvent::MouseButtonRelease) return false;
+    const auto *mouse = static_cast<QMouseEvent *>(event);
+    if (mouse->button() != Qt::LeftButton) return false;
+    const QPoint at = mouse->position().toPoint();
+    const Places places(option, cell);
+    if (canTick && places.tick.adjusted(-6, -6, 4, 6).contains(at)) {
+        tick(index);
+        return true;
+    }
+    for (qsizetype i = 0; i < cell.trailing.size(); ++i) {
+        const Trailing &part = cell.trailing[i];
+        if (!part.enabled || !(part.menu || part.run) || !places.trailing[i].contains(at)) continue;
+        press(part, places.trailing[i]);
+        return true;
+    }
+    return false;
+}
+
+// Once, when the editor opens: a change of its row would replace what is being typed.
+void RowDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
+{
+    if (editor->property("filled").toBool()) return;
+    editor->setProperty("filled", true);
+    QStyledItemDelegate::setEditorData(editor, index);
+}
+
+void RowDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                                       const QModelIndex &index) const
+{
+    const QRect lines = Places(option, modelOf(index).cell(index)).lines;
+    editor->setGeometry(lines.left() - 2 * Theme::step, option.rect.center().y() - 13,
+                        lines.width() + 2 * Theme::step, Theme::control);
+}

@@ -1,0 +1,169 @@
+#include "KestovanApp/Layout/RowList.h"
+
+#include "KestovanApp/Layout/Menus.h"
+
+#include <QContextMenuEvent>
+#include <QHeaderView>
+#include <QScrollBar>
+
+RowList::RowList()
+{
+    setModel(&m_model);
+    setItemDelegate(&m_delegate);
+    setFrameShape(QFrame::NoFrame);
+    viewport()->setAutoFillBackground(false);
+    setRootIsDecorated(false);
+    setAllColumnsShowFocus(true);
+    setVerticalScrollMode(ScrollPerPixel);
+    setEditTriggers(EditKeyPressed | SelectedClicked);
+    header()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    header()->setSectionsClickable(true);
+    header()->setSortIndicatorShown(true);
+    header()->setSortIndicator(-1, Qt::AscendingOrder);
+    connect(header(), &QHeaderView::sortIndicatorChanged, this, [this] { arrange(); });
+    m_delegate.tick = [this](const QModelIndex &index) {
+        const auto tick = m_now.tick;
+        if (tick) tick(m_model.row(index).id, !*m_model.cell(index).ticked);
+    };
+    m_delegate.press = [this](const Trailing &part, const QRect &where) {
+        if (part.menu)
+            openMenu(this, viewport()->mapToGlobal(where.bottomLeft()), part.menu());
+        else
+            part.run();
+    };
+    connect(this, &QTreeView::doubleClicked, this, [this](const QModelIndex &index) {
+        const auto open = m_now.open;
+        if (open) open(m_model.row(index).id);
+    });
+}
+
+void RowList::set(const List &list)
+{
+    const QList<Column> columns = std::exchange(m_now, list).columns;
+    const bool moved = list.selected && *list.selected != m_selected;
+    if (list.selected) m_selected = *list.selected;
+    m_model.rename = list.rename;
+    m_delegate.look = list.look;
+    setAccessibleName(list.name);
+    setSelectionMode(list.several ? ExtendedSelection : SingleSelection);
+    setDragEnabled(list.drags);
+    if (list.framed != viewport()->autoFillBackground()) {
+        setFrameShape(list.framed ? QFrame::Box : QFrame::NoFrame);
+        viewport()->setAutoFillBackground(list.framed); // else it lies on the ground of its pane
+    }
+    setHeaderHidden(list.columns.isEmpty());
+    setAlternatingRowColors(!list.columns.isEmpty());
+    setHorizontalScrollBarPolicy(list.columns.isEmpty() ? Qt::ScrollBarAlwaysOff
+                                                        : Qt::ScrollBarAsNeeded);
+    if (list.height) setFixedHeight(list.height);
+    m_arranging = true;
+    m_model.setColumns(list.columns);
+    for (int i = int(columns.size()); i < list.columns.size(); ++i)
+        setColumnWidth(i, list.columns[i].width);
+    if (columns.isEmpty() && !list.columns.isEmpty())
+        header()->setSortIndicator(0, Qt::AscendingOrder);
+    arrange();
+    if (moved) scrollTo(currentIndex());
+}
+
+void RowList::arrange()
+{
+    m_arranging = true;
+    // The row at the top stays where it is when others come or go above it.
+    const QPersistentModelIndex top = indexAt({0, 0});
+    const int offset = visualRect(top).top();
+    const bool scrolled = verticalScrollBar()->value() > 0;
+    selectionModel()->clearSelection(); // Qt takes long to lead thousands of them through changes
+    const int column = m_now.columns.isEmpty() ? -1 : header()->sortIndicatorSection();
+    m_model.set(arranged(m_now.rows, m_now.filter, column, header()->sortIndicatorOrder()));
+
+    // Else each of thousands is measured.
+    const QList<Row> &rows = m_model.rows();
+    const bool uniform = std::all_of(rows.begin(), rows.end(), [&](const Row &row) {
+        return m_delegate.height(row) == m_delegate.height(rows[0]);
+    });
+    if (uniform != uniformRowHeights()) {
+        setUniformRowHeights(uniform);
+        scheduleDelayedItemsLayout();
+    }
+    select();
+    executeDelayedItemsLayout();
+    if (scrolled && top.isValid())
+        verticalScrollBar()->setValue(verticalScrollBar()->value() + visualRect(top).top() -
+                                      offset);
+    m_arranging = false;
+}
+
+void RowList::select()
+{
+    QItemSelection selection;
+    const QSet<QString> ids(m_selected.begin(), m_selected.end());
+    const auto chosen = [&](int row) { return ids.contains(m_model.rows()[row].id); };
+    for (int row = 0; row < m_model.rowCount() && !ids.isEmpty(); ++row) {
+        const int first = row;
+        while (row < m_model.rowCount() && chosen(row))
+            ++row;
+        if (row > first)
+            selection.select(m_model.index(first, 0),
+                             m_model.index(row - 1, m_model.columnCount() - 1));
+    }
+    selectionModel()->select(selection, QItemSelectionModel::Select);
+    if (!selection.isEmpty() && !selectionModel()->isSelected(currentIndex()))
+        selectionModel()->setCurrentIndex(selection.first().topLeft(),
+                                          QItemSelectionModel::NoUpdate);
+}
+
+void RowList::selectionChanged(const QItemSelection &now, const QItemSelection &before)
+{
+    QTreeView::selectionChanged(now, before);
+    if (m_arranging) return;
+    m_selected.clear();
+    for (const QModelIndex &index : selectionModel()->selectedRows())
+        m_selected << m_model.row(index).id;
+    const auto select = m_now.select;
+    if (select) select(m_selected);
+    if (!m_now.selected) return;
+    // The state may have refused, or still be asking.
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            if (m_now.selected != m_selected) set(List(m_now));
+        },
+        Qt::QueuedConnection);
+}
+
+void RowList::contextMenuEvent(QContextMenuEvent *event)
+{
+    showMenu(event->globalPos());
+}
+
+// Whatever can be pressed in the row is in its menu, too, so that the keyboard gets there.
+void RowList::showMenu(const QPoint &where)
+{
+    if (m_selected.isEmpty()) return;
+    QList<Action> actions;
+    if (currentIndex().isValid())
+        for (const Cell &cell : m_model.row(currentIndex()).cells)
+            for (const Trailing &part : cell.trailing)
+                if (part.menu || part.run)
+                    actions << Action{.title = part.name,
+                                      .run = part.run,
+                                      .enabled = part.enabled,
+                                      .submenu = part.menu ? part.menu() : QList<Action>()};
+    const QList<Action> others = m_now.menu ? m_now.menu(m_selected) : QList<Action>();
+    if (!actions.isEmpty() && !others.isEmpty()) actions << Action();
+    openMenu(this, where, actions + others);
+}
+
+void RowList::keyPressEvent(QKeyEvent *event)
+{
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (event->key() == Qt::Key_Down && event->modifiers() & Qt::AltModifier) {
+        showMenu(viewport()->mapToGlobal(visualRect(currentIndex()).center()));
+    } else if (enter && m_now.open && state() != EditingState && currentIndex().isValid()) {
+        const auto open = m_now.open;
+        open(m_model.row(currentIndex()).id);
+    } else {
+        QTreeView::keyPressEvent(event);
+    }
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "KestovanApp/Layout/RowDelegate.h"
+#include "KestovanApp/Layout/RowModel.h"
+
+#include <QTreeView>
+
+// A list or, with columns, a table. Selection, scroll position, keyboard place and an open editor
+// stay with their rows.
+class RowList : public QTreeView {
+public:
+    RowList();
+    ~RowList() override { m_arranging = true; } // its end is no change of the selection
+    void set(const List &list);
+    const RowModel &rows() const { return m_model; }
+
+protected:
+    void selectionChanged(const QItemSelection &now, const QItemSelection &before) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void arrange();
+    void select();
+    void showMenu(const QPoint &where);
+
+    List m_now;
+    QStringList m_selected;
+    RowModel m_model;
+    RowDelegate m_delegate;
+    bool m_arranging = false;
+};

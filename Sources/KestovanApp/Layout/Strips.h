@@ -1,0 +1,34 @@
+#pragma once
+
+#include "KestovanApp/Layout/Theme.h"
+
+#include <QWidget>
+
+// One fader position as a console's picture shows it.
+struct Strip {
+    int number = 0;
+    QString name = {}, kind = {}, note = {}; // note: what it covers, or that its track is missing
+    QColor colour = {};                      // of its track
+    bool locked = false, dimmed = false, selected = false, landing = false;
+    bool washed = false; // a lock in Locked Faders mode
+    bool preview = false;
+    bool operator==(const Strip &) const = default;
+};
+
+void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const Theme &theme);
+
+// Eight strips under their title.
+class ConsoleModule : public QWidget {
+public:
+    void show(const QString &title, const QList<Strip> &strips, bool preview = false);
+    int stripAt(QPoint at) const; // -1: none
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QRectF place(int strip) const;
+    QString m_title;
+    QList<Strip> m_strips;
+    bool m_preview = false;
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "KestovanApp/Layout/RowList.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QTest>
+
+// What a person does and sees in a window.
+
+inline QList<Row> rows(const QStringList &ids)
+{
+    QList<Row> rows;
+    for (const QString &id : ids)
+        rows << Row{id, {{{{id}}}}};
+    return rows;
+}
+
+template <class Widget>
+inline Widget *titled(QWidget *in, const QString &text)
+{
+    for (auto *widget : in->findChildren<Widget *>())
+        if (widget->text() == text && widget->isVisibleTo(in)) return widget;
+    return nullptr;
+}
+
+inline RowList *listOf(QWidget &window, const QString &name)
+{
+    for (auto *list : window.findChildren<RowList *>())
+        if (list->accessibleName() == name) return list;
+    return nullptr;
+}
+
+inline void present(QWidget &window)
+{
+    window.show();
+    window.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+}
+
+inline void turn()
+{
+    QCoreApplication::processEvents();
+    QCoreApplication::processEvents();
+}
+
+inline void press(int key, Qt::KeyboardModifiers modifiers = {})
+{
+    QWidget *popup = QApplication::activePopupWidget();
+    QWidget *focused = QApplication::focusWidget();
+    QTest::keyClick(popup && !popup->isAncestorOf(focused) ? popup : focused, Qt::Key(key),
+                    modifiers);
+    turn();
+}
+
+inline QDialog *sheet()
+{
+    return qobject_cast<QDialog *>(QApplication::activeModalWidget());
+}

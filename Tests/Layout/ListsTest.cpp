@@ -1,0 +1,131 @@
+#include "KestovanApp/Layout/Pieces.h"
+#include "KestovanApp/Layout/Style.h"
+#include "Layout/Hands.h"
+
+#include <QAbstractItemModelTester>
+#include <QLineEdit>
+
+class ListsTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void newListsBecomeChanges()
+    {
+        RowModel model;
+        QAbstractItemModelTester tester(&model);
+        QStringList said;
+        connect(&model, &RowModel::rowsInserted, this,
+                [&](auto, int a, int b) { said << QString("+%1-%2").arg(a).arg(b); });
+        connect(&model, &RowModel::rowsRemoved, this,
+                [&](auto, int a, int b) { said << QString("-%1-%2").arg(a).arg(b); });
+        connect(&model, &RowModel::layoutChanged, this, [&] { said << "order"; });
+        connect(&model, &RowModel::dataChanged, this,
+                [&](auto a, auto b) { said << QString("=%1-%2").arg(a.row()).arg(b.row()); });
+        const auto changes = [&](const QList<Row> &rows) {
+            said.clear();
+            model.set(rows);
+            return said.join(' ');
+        };
+        QCOMPARE(changes(rows({"a", "b", "c", "d"})), "+0-3");
+        QCOMPARE(changes(rows({"a", "b", "c", "d"})), "");
+        QCOMPARE(changes(rows({"a", "x", "y", "b", "d", "z"})), "-2-2 +1-2 +5-5");
+        QCOMPARE(changes(rows({"z", "a", "x", "y", "b", "d"})), "order");
+        QList<Row> changed = rows({"z", "a"});
+        changed[1].cells[0].capsules << "new";
+        QCOMPARE(changes(changed), "-2-5 =1-1");
+
+        // Any list leads to any other, and every index stays with its row.
+        std::srand(1);
+        for (int round = 0; round < 2000; ++round) {
+            QStringList ids;
+            for (int i = std::rand() % 12; i > 0; --i)
+                ids << QString(QChar('a' + std::rand() % 16));
+            QMap<QString, QPersistentModelIndex> held;
+            for (int i = 0; i < model.rowCount(); ++i)
+                held[model.rows()[i].id] = model.index(i, 0);
+            model.set(rows(ids));
+            ids.removeDuplicates();
+            QCOMPARE(model.rows(), rows(ids));
+            for (const auto &[id, index] : held.asKeyValueRange())
+                QCOMPARE(index.row(), int(ids.indexOf(id)));
+        }
+        model.setColumns({{"A"}, {"B"}, {"C"}});
+        model.setColumns({{"A"}});
+    }
+
+    void aListKeepsItsPlace()
+    {
+        List list{.name = "Rows", .selected = QStringList{"Row 2000"}, .several = true};
+        for (int i = 0; i < 5000; ++i) {
+            const QString id = QString("Row %1").arg(i, 4, 10, QChar('0'));
+            if (i % 100 == 0) list.rows << section(QString::number(i));
+            list.rows << Row{id, {{.lines = {{id}, {"note"}}, .ticked = false, .editable = true}}};
+        }
+        QStringList chosen, ticked, renamed;
+        list.select = [&](const QStringList &ids) { chosen << ids.join('+'); };
+        list.tick = [&](const QString &id, bool on) { ticked << id + (on ? "+" : "-"); };
+        list.rename = [&](const QString &id, const QString &to) { renamed << id + ">" + to; };
+        RowList view;
+        view.resize(500, 400);
+        view.set(list);
+        present(view);
+        view.setFocus();
+        view.scrollTo(view.currentIndex(), QTreeView::PositionAtCenter);
+        const int y = view.visualRect(view.currentIndex()).top();
+        QVERIFY(y > 50);
+        press(Qt::Key_F2);
+        auto *editor = view.findChild<QLineEdit *>();
+        QVERIFY(editor);
+        QTest::keyClicks(editor, "Half ty");
+
+        list.rows.remove(10, 500);
+        list.rows[1521].cells[0].capsules << "changed"; // the edited row
+        QCOMPARE(list.rows[1521].id, "Row 2000");
+        list.rows.prepend(Row{"new", {{{{"New"}}}}});
+        list.rows.swapItemsAt(4, 900);
+        view.set(list);
+        turn();
+        QCOMPARE(view.rows().cell(view.currentIndex()).capsules, QStringList{"changed"});
+        QCOMPARE(view.visualRect(view.currentIndex()).top(), y);
+        QCOMPARE(QApplication::focusWidget(), editor);
+        QCOMPARE(editor->text(), "Half ty");
+        press(Qt::Key_Return);
+        QCOMPARE(renamed, QStringList{"Row 2000>Half ty"});
+
+        // A selection that is filtered away comes back; nobody is told that it had changed.
+        list.filter = "3300 note";
+        view.set(list);
+        QVERIFY(view.selectionModel()->selectedRows().isEmpty());
+        QCOMPARE(view.rows().rows()[0].heading, "3300");
+        list.filter.clear();
+        view.set(list);
+        QCOMPARE(view.selectionModel()->selectedRows().size(), 1);
+        QCOMPARE(chosen, QStringList());
+
+        view.setFocus();
+        press(Qt::Key_Home);
+        QCOMPARE(chosen, QStringList{"new"});
+        QCOMPARE(view.rows().row(view.currentIndex()).id, "Row 2000"); // the state refused
+        chosen.clear();
+        list.selected.reset();
+        view.set(list);
+        press(Qt::Key_Home);
+        press(Qt::Key_Space);
+        QCOMPARE(chosen, QStringList{"new"});
+        press(Qt::Key_Down);
+        QCOMPARE(chosen.last(), "Row 0000"); // over the heading
+        press(Qt::Key_Space);
+        const QRect row = view.visualRect(view.currentIndex());
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {24, row.center().y()});
+        QCOMPARE(ticked, (QStringList{"Row 0000+", "Row 0000+"}));
+    }
+};
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    application.setStyle(new Style);
+    ListsTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "ListsTest.moc"
