@@ -1,6 +1,6 @@
 #include "KestovanKit/Plugins/PluginBundle.h"
 #include "KestovanKit/Plugins/PluginInventory.h"
-#include "Mac/Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/PluginSamples.h"
 
 #include <QElapsedTimer>
 #include <QTemporaryDir>

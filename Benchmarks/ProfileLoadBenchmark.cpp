@@ -1,7 +1,7 @@
 #include "KestovanKit/Preferences/PrefsWriter.h"
 #include "KestovanKit/Preferences/ProTools.h"
-#include "Mac/Studio/Samples/PrefsSample.h"
-#include "Mac/Studio/Studio.h"
+#include "Studio/Samples/PrefsSample.h"
+#include "Studio/Studio.h"
 
 #include <QElapsedTimer>
 #include <QTemporaryDir>

@@ -2,9 +2,9 @@
 
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "KestovanKit/Surfaces/S6Session.h"
-#include "Mac/Studio/Samples/S6Sample.h"
-#include "Mac/Studio/Samples/SessionSample.h"
-#include "Mac/Studio/Studio.h"
+#include "Studio/Samples/S6Sample.h"
+#include "Studio/Samples/SessionSample.h"
+#include "Studio/Studio.h"
 
 #include <QTemporaryDir>
 

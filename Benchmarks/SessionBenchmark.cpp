@@ -2,7 +2,7 @@
 
 #include "KestovanKit/Preferences/PrefsFile.h"
 #include "KestovanKit/Sessions/SessionFile.h"
-#include "Mac/Studio/Samples/SessionSample.h"
+#include "Studio/Samples/SessionSample.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "KestovanLoader/LoaderModel.h"
 #include "KestovanLoader/LoaderView.h"
-#include "Mac/Studio/FurnishedStudio.h"
-#include "Mac/Studio/Samples/DriveSample.h"
-#include "Mac/Studio/Samples/MainAppSample.h"
-#include "Mac/StudioPanel/StudioPanel.h"
+#include "Studio/FurnishedStudio.h"
+#include "Studio/Samples/DriveSample.h"
+#include "Studio/Samples/MainAppSample.h"
+#include "StudioPanel/StudioPanel.h"
 
 #include <QApplication>
 #include <QCommandLineParser>

@@ -2,7 +2,7 @@
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Profiles/MacSettings.h"
-#include "Mac/Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/PrefsSample.h"
 
 using Call = StudioFiles::Call;
 using Kind = FileError::Kind;

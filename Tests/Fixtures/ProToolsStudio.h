@@ -2,7 +2,7 @@
 
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/ProTools/ProToolsMenus.h"
-#include "Mac/Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/PrefsSample.h"
 
 // A studio whose Pro Tools is up, with or without a session.
 struct ProToolsStudio : TestStudio {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Mac/Studio/Samples/S6Sample.h"
-#include "Mac/Studio/Samples/SessionSample.h"
+#include "Studio/Samples/S6Sample.h"
+#include "Studio/Samples/SessionSample.h"
 
 inline QByteArray sessionFile(const QList<BlockFile::Block> &blocks, int scrambling = 5)
 {

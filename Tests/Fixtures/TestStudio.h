@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Mac/Studio/Studio.h"
+#include "Studio/Studio.h"
 
 #include <QTemporaryDir>
 #include <QTest>

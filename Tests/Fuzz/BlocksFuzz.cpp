@@ -1,7 +1,7 @@
 #include "Fuzz/Seeds.h"
 #include "KestovanKit/Preferences/PrefsFile.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
-#include "Mac/Studio/Samples/BlockFile.h"
+#include "Studio/Samples/BlockFile.h"
 
 using namespace BlockFile;
 

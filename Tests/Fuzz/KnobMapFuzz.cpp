@@ -1,6 +1,6 @@
 #include "Fuzz/Seeds.h"
 #include "KestovanKit/Surfaces/KnobMap.h"
-#include "Mac/Studio/Samples/KnobMapSample.h"
+#include "Studio/Samples/KnobMapSample.h"
 
 namespace {
 

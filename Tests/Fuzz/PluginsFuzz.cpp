@@ -3,7 +3,7 @@
 #include "KestovanKit/Plugins/PluginBundle.h"
 #include "KestovanKit/Plugins/PluginMakers.h"
 #include "Mac/Plist.h"
-#include "Mac/Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/PluginSamples.h"
 
 // What plug-ins and Pro Tools leave in folders that anybody can write to.
 

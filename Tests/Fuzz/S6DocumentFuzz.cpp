@@ -1,7 +1,7 @@
 #include "Fixtures/S6Fixture.h"
 #include "Fuzz/Seeds.h"
 #include "KestovanKit/Surfaces/S6Session.h"
-#include "Mac/Studio/Studio.h"
+#include "Studio/Studio.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "Fuzz/Seeds.h"
 #include "KestovanKit/Surfaces/S6Reader.h"
-#include "Mac/Studio/Samples/S6Sample.h"
+#include "Studio/Samples/S6Sample.h"
 
 extern "C" int LLVMFuzzerInitialize(int *argc, char ***argv)
 {

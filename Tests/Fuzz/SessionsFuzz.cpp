@@ -1,7 +1,7 @@
 #include "Fuzz/Seeds.h"
 #include "KestovanKit/Base/PrefsError.h"
 #include "KestovanKit/Sessions/SessionFile.h"
-#include "Mac/Studio/Samples/SessionSample.h"
+#include "Studio/Samples/SessionSample.h"
 
 extern "C" int LLVMFuzzerInitialize(int *argc, char ***argv)
 {

@@ -2,9 +2,9 @@
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "Mac/Plist.h"
-#include "Mac/Studio/FurnishedStudio.h"
-#include "Mac/Studio/Samples/DriveSample.h"
-#include "Mac/Studio/Samples/MainAppSample.h"
+#include "Studio/FurnishedStudio.h"
+#include "Studio/Samples/DriveSample.h"
+#include "Studio/Samples/MainAppSample.h"
 
 #include <QUrlQuery>
 

@@ -3,8 +3,8 @@
 #include "KestovanKit/Plugins/PluginCategory.h"
 #include "KestovanKit/Plugins/WavesCatalog.h"
 #include "KestovanKit/Preferences/StemFormat.h"
-#include "Mac/Studio/Samples/PluginSamples.h"
-#include "Mac/Studio/Samples/WavesSamples.h"
+#include "Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/WavesSamples.h"
 
 using PluginCatalog::Variant;
 

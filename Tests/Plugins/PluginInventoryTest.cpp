@@ -1,8 +1,8 @@
 #include "KestovanKit/Plugins/PluginInventory.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Plugins/CacheEntry.h"
-#include "Mac/Studio/Samples/PluginSamples.h"
-#include "Mac/Studio/Samples/WavesSamples.h"
+#include "Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/WavesSamples.h"
 
 #include <sys/stat.h>
 

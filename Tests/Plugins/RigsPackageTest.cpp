@@ -1,7 +1,7 @@
 #include "KestovanKit/Plugins/RigsPackage.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Base/AppName.h"
-#include "Mac/Studio/Samples/RigSamples.h"
+#include "Studio/Samples/RigSamples.h"
 
 using Call = StudioFiles::Call;
 

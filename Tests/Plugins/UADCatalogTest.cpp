@@ -1,7 +1,7 @@
 #include "KestovanKit/Plugins/UADCatalog.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Plugins/UAConnectLog.h"
-#include "Mac/Studio/Samples/UniversalAudioSamples.h"
+#include "Studio/Samples/UniversalAudioSamples.h"
 
 #include <sys/stat.h>
 

@@ -2,8 +2,8 @@
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Plugins/PluginInventory.h"
 #include "KestovanKit/Plugins/RigsPackage.h"
-#include "Mac/Studio/Samples/PluginSamples.h"
-#include "Mac/Studio/Samples/UniversalAudioSamples.h"
+#include "Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/UniversalAudioSamples.h"
 
 class UADLicensingTest : public QObject {
     Q_OBJECT

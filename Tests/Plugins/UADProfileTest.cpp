@@ -1,6 +1,6 @@
 #include "KestovanKit/Plugins/UADProfile.h"
 #include "Fixtures/TestStudio.h"
-#include "Mac/Studio/Samples/UniversalAudioSamples.h"
+#include "Studio/Samples/UniversalAudioSamples.h"
 
 class UADProfileTest : public QObject {
     Q_OBJECT

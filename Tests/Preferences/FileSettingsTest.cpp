@@ -1,7 +1,7 @@
 #include "KestovanKit/Preferences/FileSettings.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/ProTools.h"
-#include "Mac/Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/PrefsSample.h"
 
 class FileSettingsTest : public QObject {
     Q_OBJECT

@@ -1,6 +1,6 @@
 #include "KestovanKit/Preferences/MergeEngine.h"
 #include "Fixtures/TestStudio.h"
-#include "Mac/Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/PrefsSample.h"
 
 namespace {
 

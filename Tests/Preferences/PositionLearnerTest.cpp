@@ -1,6 +1,6 @@
 #include "KestovanKit/Preferences/PositionLearner.h"
 #include "Fixtures/TestStudio.h"
-#include "Mac/Studio/Samples/BlockFile.h"
+#include "Studio/Samples/BlockFile.h"
 
 using namespace BlockFile;
 

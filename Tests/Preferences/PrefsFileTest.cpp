@@ -1,7 +1,7 @@
 #include "KestovanKit/Preferences/PrefsFile.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
-#include "Mac/Studio/Samples/BlockFile.h"
+#include "Studio/Samples/BlockFile.h"
 
 using namespace BlockFile;
 

@@ -4,7 +4,7 @@
 #include "KestovanKit/Preferences/PrefsHealth.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/ProTools/LiveMap.h"
-#include "Mac/Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/PrefsSample.h"
 
 using Call = StudioFiles::Call;
 using Kind = FileError::Kind;

@@ -1,7 +1,7 @@
 #include "KestovanKit/ProTools/PTSL.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Sessions/SessionFile.h"
-#include "Mac/Studio/Samples/SessionSample.h"
+#include "Studio/Samples/SessionSample.h"
 
 using namespace std::chrono_literals;
 

@@ -2,7 +2,7 @@
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/PrefsFile.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
-#include "Mac/Studio/Samples/SessionSample.h"
+#include "Studio/Samples/SessionSample.h"
 
 using namespace BlockFile;
 

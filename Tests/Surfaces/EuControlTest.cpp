@@ -2,7 +2,7 @@
 #include "KestovanKit/Base/PrefsError.h"
 #include "KestovanKit/Surfaces/EuControlConfiguration.h"
 #include "KestovanKit/Surfaces/EuControlWriter.h"
-#include "Mac/Studio/Samples/EuControlSample.h"
+#include "Studio/Samples/EuControlSample.h"
 
 using namespace EuControl;
 using Call = StudioFiles::Call;

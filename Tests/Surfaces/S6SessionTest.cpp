@@ -4,7 +4,7 @@
 #include "KestovanKit/Preferences/PrefsHealth.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
-#include "Mac/Studio/Samples/KnobMapSample.h"
+#include "Studio/Samples/KnobMapSample.h"
 
 using S6::Assignment;
 using Call = StudioFiles::Call;
@@ -274,8 +274,10 @@ private Q_SLOTS:
         };
         const char *changed = "Night Train.ptx changed on disk since it was opened here. Open it "
                               "again, then make the changes.";
-        row("saved by Pro Tools", [this](auto &s) { s.put(path, "theirs"); }, changed, false);
-        row("deleted", [this](auto &s) { s.files.remove(path); }, changed, false);
+        row(
+            "saved by Pro Tools", [this](auto &s) { s.put(path, "theirs"); }, changed, false);
+        row(
+            "deleted", [this](auto &s) { s.files.remove(path); }, changed, false);
         row(
             "lands damaged", [](auto &s) { s.files.damage("Night Train.ptx"); },
             "Safety check failed: Night Train.ptx didn't read back as written, so the backup was "

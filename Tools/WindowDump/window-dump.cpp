@@ -3,7 +3,7 @@
 // shows comes out as JSON, by the jobs' names.
 
 #include "KestovanKit/ProTools/WindowDump.h"
-#include "Mac/Studio/Studio.h"
+#include "Studio/Studio.h"
 
 #include <QCoreApplication>
 #include <QFile>

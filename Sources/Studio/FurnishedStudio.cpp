@@ -1,0 +1,75 @@
+#include "Studio/FurnishedStudio.h"
+
+#include "KestovanKit/Preferences/ProTools.h"
+#include "Studio/Samples/EuControlSample.h"
+#include "Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/S6Sample.h"
+#include "Studio/Samples/SessionSample.h"
+#include "Studio/Samples/UniversalAudioSamples.h"
+
+static QByteArray session(const QList<S6Sample::Track> &tracks, const BlockFile::Block &console,
+                          const QStringList &memoryLocations, int scrambling = 5)
+{
+    return SessionSample::make(
+        {scrambling, 0x25, memoryLocations, S6Sample::trackBlocks(tracks) + QList{console}});
+}
+
+static QList<S6Sample::Track> speech()
+{
+    QList<S6Sample::Track> tracks;
+    for (const QString &name : {"Dialogue 1", "Dialogue 2", "Room Tone", "Effects", "Music"})
+        tracks << S6Sample::Track{.name = name,
+                                  .guid = name.toUtf8().rightJustified(8, '.').right(8)};
+    return tracks;
+}
+
+// The sessions among them, newest first.
+static QStringList putSessions(Studio &studio)
+{
+    const S6Sample::Song song = S6Sample::song(), other = S6Sample::otherSong();
+    const BlockFile::Block noConsole = S6Sample::neverOnAConsole();
+    const QString home = studio.places.documents() + "/Pro Tools/";
+    const QString templates = home + "Session Templates/";
+    const QStringList annas{"Verse", "Chorus", "kestovan: Anna"};
+    studio.files.put(templates + "Music/Band Tracking.ptxt",
+                     session(song.tracks, noConsole, annas));
+    studio.files.put(templates + "Post/Dialogue Edit.ptxt", session(speech(), noConsole, {}));
+
+    // The console lost this one's track names; the copy beside it still has them.
+    S6Sample::Song blank = song;
+    blank.name = "Last Call";
+    const auto lastCall = [&] {
+        return session(song.tracks, S6Sample::s6Block(S6Sample::document(blank)), {"Intro"});
+    };
+    studio.files.put(home + "Last Call/Session File Backups/Last Call.bak.001.ptx", lastCall());
+    blank.tables = S6Sample::Tables::Lost;
+    studio.files.put(home + "Last Call/Last Call.ptx", lastCall());
+
+    const QList<std::pair<QString, QByteArray>> sessions{
+        {home + "Night Train/Night Train.ptx",
+         session(song.tracks, S6Sample::s6Block(S6Sample::document(song)), annas)},
+        {home + "Glass Harbour/Glass Harbour.ptx", session(other.tracks, noConsole, {"Intro"})},
+        {"/Volumes/TRAVEL/Sessions/Field Notes.ptx",
+         session(speech(), noConsole, {"kestovan: Ben"}, 1)},
+    };
+    QStringList paths;
+    for (const auto &[path, bytes] : sessions) {
+        studio.files.put(path, bytes);
+        paths << path;
+    }
+    return paths;
+}
+
+void furnish(Studio &studio)
+{
+    if (studio.workspace.application(ProTools::bundleId)) return;
+    studio.workspace.mount("TRAVEL");
+    PrefsSample prefs;
+    prefs.recentSessions = putSessions(studio);
+    studio.files.put(ProTools::defaultPrefs(studio.places), prefs.bytes(studio.mac));
+    installPlugins(studio);
+    installUniversalAudio(studio);
+    installEuControl(studio);
+    studio.proTools.install("2024.10.2"); // last: its presence says that all the rest is there
+}

@@ -1,0 +1,63 @@
+#include "Studio/Studio.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QTimer>
+#include <QUuid>
+
+QString StudioSystem::uuid()
+{
+    return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+}
+
+static QString madeRoot(const QString &root, const QString &home)
+{
+    for (const QString &folder :
+         {home + "/Documents", home + "/Desktop", home + "/Downloads",
+          home + "/Library/Application Support", home + "/Library/Preferences",
+          QString("/Applications"), QString("/Library/Application Support"),
+          QString("/Users/Shared"), QString("/Volumes"), QString("/private/tmp")})
+        QDir().mkpath(root + folder);
+    return QDir(root).absolutePath();
+}
+
+Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
+    : clock(time), files(madeRoot(root, home), home, clock), places(home), application(files),
+      defaults(files, places.preferences()), workspace(files)
+{
+    proTools.screen = proToolsScreen;
+    processes.tools.insert("/usr/bin/killall", [this](const QStringList &arguments) {
+        if (arguments != QStringList{"Dock"}) return 1; // no such process
+        dock.read();
+        return 0;
+    });
+    processes.tools.insert("/System/Library/PrivateFrameworks/SystemAdministration.framework"
+                           "/Resources/activateSettings",
+                           [this](const QStringList &) {
+                               inputSettings.read();
+                               return 0;
+                           });
+}
+
+void Studio::useResources(const QString &folder)
+{
+    const QString contents = files.real(application.path + "/Contents");
+    QDir().mkpath(contents);
+    QFile::remove(contents + "/Resources");
+    QFile::link(folder, contents + "/Resources");
+}
+
+void Studio::runUntil(const std::function<bool()> &done)
+{
+    QTimer wake; // `done` may hang on something that is no event
+    while (!done()) {
+        QCoreApplication::processEvents();
+        if (done()) return;
+        if (!clock.byHand() || background.busy()) {
+            wake.start(50);
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        } else if (!clock.step()) {
+            throw Failure("Nothing is left that could happen.");
+        }
+    }
+}

@@ -1,0 +1,67 @@
+#include "Studio/StudioApplication.h"
+
+#include "Mac/Plist.h"
+
+std::optional<Value> StudioApplication::info(const QString &key) const
+{
+    try {
+        const auto plist = parsePlist(m_files.read(path + "/Contents/Info.plist", 1 << 20));
+        const auto entries = plist ? plist->as<Value::Dictionary>() : std::nullopt;
+        if (entries && entries->contains(key)) return entries->value(key, Value(false));
+    } catch (const FileError &) {
+        // A program without a bundle has no information file.
+    }
+    return {};
+}
+
+void StudioApplication::terminate()
+{
+    ended = true;
+    if (onTerminate) onTerminate();
+}
+
+Subscription StudioApplication::requestAttention()
+{
+    ++attention;
+    return Subscription([this] { --attention; });
+}
+
+Subscription StudioApplication::onUrl(std::function<void(QString)> handler)
+{
+    for (const QString &url : std::exchange(m_earlyUrls, {}))
+        handler(url);
+    ++m_urlHandlers;
+    auto held = std::make_shared<Subscription>(m_urls.subscribe(std::move(handler)));
+    return Subscription([this, held] {
+        held->reset();
+        --m_urlHandlers;
+    });
+}
+
+Subscription StudioApplication::onOpenFiles(std::function<void(QStringList)> handler)
+{
+    for (const QStringList &files : std::exchange(m_earlyFiles, {}))
+        handler(files);
+    ++m_fileHandlers;
+    auto held = std::make_shared<Subscription>(m_opened.subscribe(std::move(handler)));
+    return Subscription([this, held] {
+        held->reset();
+        --m_fileHandlers;
+    });
+}
+
+void StudioApplication::deliverUrl(const QString &url)
+{
+    if (m_urlHandlers > 0)
+        m_urls.notify(url);
+    else
+        m_earlyUrls << url;
+}
+
+void StudioApplication::deliverFiles(const QStringList &paths)
+{
+    if (m_fileHandlers > 0)
+        m_opened.notify(paths);
+    else
+        m_earlyFiles << paths;
+}

@@ -1,0 +1,470 @@
+#include "Studio/StudioFiles.h"
+
+#include "Mac/Places.h"
+
+#include <QDir>
+#include <QFileSystemWatcher>
+#include <QUuid>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+using Kind = FileError::Kind;
+
+namespace {
+
+// The reasons as the Mac words them.
+FileError failure(Kind kind, const QString &path)
+{
+    const QString name = "“" + path.mid(path.lastIndexOf(u'/') + 1) + "”";
+    switch (kind) {
+    case Kind::NotFound:
+        return {kind, "The file " + name + " doesn't exist."};
+    case Kind::NoPermission:
+        return {kind, "You don't have permission to use " + name + "."};
+    case Kind::Exists:
+        return {kind, "An item named " + name + " already exists there."};
+    case Kind::NotRegular:
+        return {kind, "The item " + name + " isn't of the right kind."};
+    case Kind::TooLarge:
+        return {kind, "The file " + name + " is too large."};
+    case Kind::OtherVolume:
+        return {kind, "The item " + name + " can't be moved to another disk."};
+    case Kind::NoSpace:
+        return {kind, "There isn't enough space on the disk for " + name + "."};
+    case Kind::Other:
+        break;
+    }
+    return {kind, "The item " + name + " couldn't be used."};
+}
+
+[[noreturn]] void failWith(int error, const QString &path)
+{
+    switch (error) {
+    case ENOENT:
+    case ENOTDIR:
+        throw failure(Kind::NotFound, path);
+    case EACCES:
+    case EPERM:
+    case EROFS:
+        throw failure(Kind::NoPermission, path);
+    case EEXIST:
+    case ENOTEMPTY:
+        throw failure(Kind::Exists, path);
+    case EISDIR:
+        throw failure(Kind::NotRegular, path);
+    case EXDEV:
+        throw failure(Kind::OtherVolume, path);
+    case ENOSPC:
+    case EDQUOT:
+        throw failure(Kind::NoSpace, path);
+    default:
+        throw FileError(Kind::Other, "The item “" + path.mid(path.lastIndexOf(u'/') + 1) +
+                                         "” couldn't be used (" +
+                                         QString::fromLocal8Bit(strerror(error)) + ").");
+    }
+}
+
+class Descriptor {
+public:
+    Descriptor(const QString &real, int flags, const QString &path)
+        : fd(::open(real.toUtf8().constData(), flags | O_CLOEXEC | O_NONBLOCK, 0644))
+    {
+        if (fd < 0) failWith(errno, path);
+    }
+    Descriptor(const Descriptor &) = delete;
+    ~Descriptor() { ::close(fd); }
+    const int fd;
+};
+
+void writeAll(const Descriptor &file, const QByteArray &bytes, const QString &path)
+{
+    for (qsizetype done = 0; done < bytes.size();) {
+        const ssize_t wrote = ::write(file.fd, bytes.constData() + done, bytes.size() - done);
+        if (wrote < 0) {
+            if (errno == EINTR) continue;
+            failWith(errno, path);
+        }
+        done += wrote;
+    }
+    if (::fsync(file.fd) != 0) failWith(errno, path);
+}
+
+qint64 sizeOfRegular(const Descriptor &file, const QString &path)
+{
+    struct stat about;
+    if (::fstat(file.fd, &about) != 0) failWith(errno, path);
+    if (!S_ISREG(about.st_mode)) throw failure(Kind::NotRegular, path);
+    return about.st_size;
+}
+
+// Fewer bytes only where the file ends.
+QByteArray readNext(const Descriptor &file, qint64 length, const QString &path)
+{
+    QByteArray bytes(length, Qt::Uninitialized);
+    qsizetype done = 0;
+    while (done < bytes.size()) {
+        const ssize_t got = ::read(file.fd, bytes.data() + done, bytes.size() - done);
+        if (got < 0 && errno == EINTR) continue;
+        if (got < 0) failWith(errno, path);
+        if (got == 0) break;
+        done += got;
+    }
+    bytes.truncate(done);
+    return bytes;
+}
+
+QByteArray readAll(const QString &real, const QString &path, qint64 limit, bool headOnly)
+{
+    const Descriptor file(real, O_RDONLY, path);
+    const qint64 size = sizeOfRegular(file, path);
+    if (!headOnly && size > limit) throw failure(Kind::TooLarge, path);
+    return readNext(file, std::min(size, limit), path);
+}
+
+std::optional<FileInfo> infoOf(const QString &real, int flags)
+{
+    struct stat about;
+    if (::fstatat(AT_FDCWD, real.toUtf8().constData(), &about, flags) != 0) return {};
+    using Type = FileInfo::Type;
+    const Type type = S_ISREG(about.st_mode)   ? Type::File
+                      : S_ISDIR(about.st_mode) ? Type::Folder
+                      : S_ISLNK(about.st_mode) ? Type::Link
+                                               : Type::Other;
+    return FileInfo{type, about.st_size,
+                    QDateTime::fromMSecsSinceEpoch(
+                        about.st_mtim.tv_sec * 1000LL + about.st_mtim.tv_nsec / 1000000, Qt::UTC)};
+}
+
+QString volumeOf(const QString &path)
+{
+    return Places::volume(QDir::cleanPath(path));
+}
+
+QString folderOf(const QString &path)
+{
+    return path.left(std::max<qsizetype>(path.lastIndexOf(u'/'), 1));
+}
+
+std::filesystem::path native(const QString &real)
+{
+    return real.toStdString();
+}
+
+// What a replaced file keeps: its mode, its owner and its attributes.
+void takeOver(const QString &from, const QString &to)
+{
+    const QByteArray source = from.toUtf8(), target = to.toUtf8();
+    struct stat about;
+    if (::stat(source.constData(), &about) != 0) return;
+    ::chmod(target.constData(), about.st_mode & 07777);
+    [[maybe_unused]] const int owner = ::chown(target.constData(), about.st_uid, about.st_gid);
+    QByteArray names(std::max<ssize_t>(::listxattr(source.constData(), nullptr, 0), 0), 0);
+    names.resize(std::max<ssize_t>(::listxattr(source.constData(), names.data(), names.size()), 0));
+    for (const QByteArray &name : names.split('\0')) {
+        if (name.isEmpty()) continue;
+        QByteArray value(
+            std::max<ssize_t>(::getxattr(source.constData(), name.constData(), nullptr, 0), 0), 0);
+        if (::getxattr(source.constData(), name.constData(), value.data(), value.size()) ==
+            value.size())
+            ::setxattr(target.constData(), name.constData(), value.constData(), value.size(), 0);
+    }
+}
+
+// A copy's dates and attributes, those of everything in a folder too.
+void takeOverAll(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+    const auto one = [](const std::filesystem::path &source, const std::filesystem::path &target) {
+        takeOver(QString::fromStdString(source.string()), QString::fromStdString(target.string()));
+        std::filesystem::last_write_time(target, std::filesystem::last_write_time(source));
+    };
+    if (std::filesystem::is_directory(from))
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(from))
+            if (!entry.is_symlink()) one(entry.path(), to / entry.path().lexically_relative(from));
+    one(from, to);
+}
+
+void syncFolder(const QString &real)
+{
+    const int fd = ::open(real.toUtf8().constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (fd < 0) return;
+    ::fsync(fd);
+    ::close(fd);
+}
+
+} // namespace
+
+StudioFiles::StudioFiles(QString root, QString home, Clock &clock)
+    : m_root(std::move(root)), m_home(std::move(home)), m_clock(clock)
+{
+}
+
+QString StudioFiles::real(const QString &path) const
+{
+    // The name ends at a zero byte for the disk, but not for who checked it.
+    if (path.contains(QChar(0))) throw failure(Kind::NotFound, path);
+    QString clean = QDir::cleanPath(u'/' + path);
+    while (clean == u"/.." || clean.startsWith(u"/../"))
+        clean.remove(0, 3); // nothing lies above "/"
+    return m_root + clean;
+}
+
+void StudioFiles::fail(Call call, const QString &part, Kind kind, int times, int passes)
+{
+    const QMutexLocker locked(&m_lock);
+    m_faults.append({call, part, kind, times, passes});
+}
+
+void StudioFiles::damage(const QString &part)
+{
+    const QMutexLocker locked(&m_lock);
+    m_damaged << part;
+}
+
+void StudioFiles::put(const QString &path, const QByteArray &bytes) const
+{
+    const QString at = real(path);
+    QDir().mkpath(folderOf(at));
+    QFile file(at);
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+        throw failure(Kind::Other, path);
+}
+
+bool StudioFiles::forgetFaults()
+{
+    const QMutexLocker locked(&m_lock);
+    const bool any = !m_faults.isEmpty() || !m_damaged.isEmpty();
+    m_faults.clear();
+    m_damaged.clear();
+    return any;
+}
+
+void StudioFiles::check(Call call, const QString &path) const
+{
+    const QMutexLocker locked(&m_lock);
+    for (qsizetype i = 0; i < m_faults.size(); ++i) {
+        Fault &fault = m_faults[i];
+        if (fault.call != call || !path.contains(fault.part)) continue;
+        if (fault.passes > 0) {
+            --fault.passes;
+            continue;
+        }
+        const Kind kind = fault.kind;
+        if (--fault.times == 0) m_faults.removeAt(i);
+        throw failure(kind, path);
+    }
+}
+
+QByteArray StudioFiles::read(const QString &path, qint64 limit) const
+{
+    check(Call::Read, path);
+    return readAll(real(path), path, limit, false);
+}
+
+bool StudioFiles::holds(const QString &path, const QByteArray &bytes) const
+{
+    check(Call::Read, path);
+    const Descriptor file(real(path), O_RDONLY, path);
+    if (sizeOfRegular(file, path) != bytes.size()) return false;
+    for (qsizetype at = 0; at < bytes.size();) {
+        const QByteArray next = readNext(file, 1 << 16, path);
+        if (next.isEmpty() || !QByteArrayView(bytes).sliced(at).startsWith(next)) return false;
+        at += next.size();
+    }
+    return true;
+}
+
+QByteArray StudioFiles::readHead(const QString &path, qint64 length) const
+{
+    check(Call::Read, path);
+    return readAll(real(path), path, length, true);
+}
+
+std::optional<FileInfo> StudioFiles::info(const QString &path) const
+{
+    return path.contains(QChar(0)) ? std::nullopt : infoOf(real(path), AT_SYMLINK_NOFOLLOW);
+}
+
+std::optional<FileInfo> StudioFiles::target(const QString &path) const
+{
+    return path.contains(QChar(0)) ? std::nullopt : infoOf(real(path), 0);
+}
+
+QString StudioFiles::resolved(const QString &path) const
+{
+    std::error_code error;
+    const auto found = std::filesystem::canonical(native(real(path)), error);
+    if (error) failWith(error.value(), path);
+    const QString target = QString::fromStdString(found.string());
+    const QString root =
+        QString::fromStdString(std::filesystem::canonical(native(m_root)).string());
+    return target.startsWith(root + u'/') ? target.mid(root.size()) : target;
+}
+
+QStringList StudioFiles::list(const QString &folder, Hidden hidden) const
+{
+    check(Call::List, folder);
+    QStringList names;
+    std::error_code error;
+    for (std::filesystem::directory_iterator it(native(real(folder)), error), end;
+         !error && it != end; it.increment(error)) {
+        const QString name = QString::fromStdString(it->path().filename().string());
+        if (hidden == Hidden::Show || !name.startsWith(u'.')) names << name;
+    }
+    if (error) failWith(error.value(), folder);
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+void StudioFiles::makePath(const QString &folder)
+{
+    check(Call::MakePath, folder);
+    const QString volume = volumeOf(folder);
+    if (!volume.isEmpty() && !exists("/Volumes/" + volume)) throw failure(Kind::NotFound, folder);
+    std::error_code error;
+    std::filesystem::create_directories(native(real(folder)), error);
+    if (error == std::errc::not_a_directory) throw failure(Kind::NotRegular, folder);
+    if (error) failWith(error.value(), folder);
+    if (!target(folder)->isFolder()) throw failure(Kind::Exists, folder);
+}
+
+void StudioFiles::create(const QString &path, const QByteArray &bytes)
+{
+    check(Call::Create, path);
+    const QString at = real(path);
+    const Descriptor file(at, O_WRONLY | O_CREAT | O_EXCL, path);
+    try {
+        writeAll(file, bytes, path);
+    } catch (...) {
+        ::unlink(at.toUtf8().constData());
+        throw;
+    }
+}
+
+void StudioFiles::append(const QString &path, const QByteArray &bytes)
+{
+    check(Call::Append, path);
+    const Descriptor file(real(path), O_WRONLY | O_CREAT | O_APPEND, path);
+    struct stat before;
+    if (::fstat(file.fd, &before) != 0) failWith(errno, path);
+    try {
+        writeAll(file, bytes, path);
+    } catch (...) {
+        [[maybe_unused]] const int cut = ::ftruncate(file.fd, before.st_size);
+        throw;
+    }
+}
+
+void StudioFiles::replaceItem(const QString &path, const QString &with)
+{
+    check(Call::Replace, path);
+    std::error_code error;
+    const auto found = std::filesystem::canonical(native(real(path)), error);
+    if (error) failWith(error.value(), path);
+    const QString target = QString::fromStdString(found.string());
+    {
+        const QMutexLocker locked(&m_lock);
+        for (const QString &part : m_damaged) {
+            if (!path.contains(part)) continue;
+            QFile file(real(with));
+            if (file.open(QIODevice::ReadWrite) && file.size() > 0) {
+                file.seek(file.size() / 2);
+                const char byte = file.peek(1).at(0);
+                file.putChar(char(~byte));
+            }
+            m_damaged.removeOne(part);
+            break;
+        }
+    }
+    takeOver(target, real(with));
+    if (::rename(real(with).toUtf8().constData(), target.toUtf8().constData()) != 0)
+        failWith(errno, path);
+    syncFolder(folderOf(target));
+}
+
+void StudioFiles::copy(const QString &from, const QString &to)
+{
+    check(Call::Copy, from);
+    if (!exists(from)) throw failure(Kind::NotFound, from);
+    if (exists(to)) throw failure(Kind::Exists, to);
+    // Beside the target first, so that half a copy never carries its name.
+    const QString part = folderOf(to) + "/.copy-" + QUuid::createUuid().toString(QUuid::Id128);
+    using Options = std::filesystem::copy_options;
+    std::error_code error;
+    const bool folder = info(from)->isFolder();
+    std::filesystem::copy(native(real(from)), native(real(part)),
+                          folder ? Options::recursive | Options::copy_symlinks : Options::none,
+                          error);
+    try {
+        if (error) failWith(error.value(), to);
+        takeOverAll(native(real(from)), native(real(part)));
+        if (!folder) ::fsync(Descriptor(real(part), O_RDONLY, to).fd);
+        if (::renameat2(AT_FDCWD, real(part).toUtf8().constData(), AT_FDCWD,
+                        real(to).toUtf8().constData(), RENAME_NOREPLACE) != 0)
+            failWith(errno, to);
+    } catch (const std::filesystem::filesystem_error &problem) {
+        std::filesystem::remove_all(native(real(part)), error);
+        failWith(problem.code().value(), from);
+    } catch (...) {
+        std::filesystem::remove_all(native(real(part)), error);
+        throw;
+    }
+}
+
+void StudioFiles::move(const QString &from, const QString &to)
+{
+    check(Call::Move, from);
+    if (volumeOf(from) != volumeOf(to)) throw failure(Kind::OtherVolume, from);
+    if (::renameat2(AT_FDCWD, real(from).toUtf8().constData(), AT_FDCWD,
+                    real(to).toUtf8().constData(), RENAME_NOREPLACE) != 0)
+        failWith(errno, errno == EEXIST ? to : from);
+}
+
+void StudioFiles::remove(const QString &path)
+{
+    check(Call::Remove, path);
+    std::error_code error;
+    if (std::filesystem::remove_all(native(real(path)), error) == 0 && !error)
+        throw failure(Kind::NotFound, path);
+    if (error) failWith(error.value(), path);
+}
+
+QString StudioFiles::trash(const QString &path)
+{
+    check(Call::Trash, path);
+    if (!exists(path)) throw failure(Kind::NotFound, path);
+    const QString volume = volumeOf(path);
+    const QString bin = volume.isEmpty() ? m_home + "/.Trash" : "/Volumes/" + volume + "/.Trashes";
+    std::filesystem::create_directories(native(real(bin)));
+    const QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    for (int count = 1;; ++count) {
+        const QString target =
+            bin + u'/' + name + (count == 1 ? QString() : ' ' + QString::number(count));
+        if (::renameat2(AT_FDCWD, real(path).toUtf8().constData(), AT_FDCWD,
+                        real(target).toUtf8().constData(), RENAME_NOREPLACE) == 0)
+            return target;
+        if (errno != EEXIST) failWith(errno, path);
+    }
+}
+
+Subscription StudioFiles::watch(const QStringList &paths, std::chrono::milliseconds quiet,
+                                std::function<void()> changed)
+{
+    struct Watch {
+        QFileSystemWatcher watcher;
+        Subscription timer;
+    };
+    const auto watch = std::make_shared<Watch>();
+    for (const QString &path : paths)
+        if (exists(path)) watch->watcher.addPath(real(path));
+    const auto noticed = [this, weak = std::weak_ptr(watch), quiet, changed = std::move(changed)] {
+        if (const auto alive = weak.lock()) alive->timer = m_clock.after(quiet, changed);
+    };
+    QObject::connect(&watch->watcher, &QFileSystemWatcher::directoryChanged, noticed);
+    QObject::connect(&watch->watcher, &QFileSystemWatcher::fileChanged, noticed);
+    return Subscription([watch] {});
+}

@@ -1,0 +1,170 @@
+#include "Studio/StudioProToolsScreen.h"
+
+#include "KestovanKit/Base/TextRules.h"
+#include "Studio/Studio.h"
+
+#include <QUrl>
+
+using Dialog = StudioProToolsDialog;
+
+StudioProToolsScreen::StudioProToolsScreen(Studio &studio, StudioProTools &proTools)
+    : StudioScreen(studio, proTools), m_proTools(proTools),
+      m_windowChanges(proTools.changed.subscribe([this] { tellOfWindows(); }))
+{
+}
+
+void StudioProToolsScreen::tellOfWindows()
+{
+    if (!m_proTools.pid()) {
+        const QMutexLocker locked(&m_stateLock);
+        m_dialogs.clear();
+    }
+    const std::pair now(m_proTools.session(), m_proTools.alert().has_value());
+    const auto before = std::exchange(m_told, now);
+    if (now == before) return;
+    const bool fewer = now.first.isEmpty() && !now.second;
+    m_studio.accessibility.notify(m_proTools.pid(),
+                                  fewer ? "AXUIElementDestroyed" : "AXWindowCreated");
+}
+
+SettingsMap &StudioProToolsScreen::settings()
+{
+    const QMutexLocker locked(&m_stateLock);
+    if (!m_settings) m_settings = SettingsMap::bundled(m_studio.mac);
+    return *m_settings;
+}
+
+LiveMap &StudioProToolsScreen::live()
+{
+    const QMutexLocker locked(&m_stateLock);
+    if (!m_live) m_live = LiveMap::bundled(m_studio.mac);
+    return *m_live;
+}
+
+StudioProToolsScreen::Memory StudioProToolsScreen::memory() const
+{
+    try {
+        return m_proTools.memory();
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+QStringList StudioProToolsScreen::value(const Memory &memory, const QString &key,
+                                        const QList<SpanRef> &spans,
+                                        const QStringList &factory) const
+{
+    QStringList value;
+    try {
+        for (const SpanRef &span : spans)
+            if (memory) value << memory->hex(span);
+    } catch (const PrefsError &) {
+        value.clear();
+    }
+    if (!value.isEmpty()) return value;
+    const QMutexLocker locked(&m_stateLock);
+    return m_own.value(key, factory);
+}
+
+void StudioProToolsScreen::keep(const QString &key, const QList<SpanRef> &spans,
+                                const QStringList &value)
+{
+    try {
+        for (qsizetype i = 0; i < spans.size(); ++i)
+            m_proTools.hold(spans[i], bytesFromHex(value.value(i)).value_or(QByteArray()));
+    } catch (const Failure &) {
+        // Its preferences file has no place for it.
+    }
+    const QMutexLocker locked(&m_stateLock);
+    m_own.insert(key, value);
+}
+
+QList<StudioControl> StudioProToolsScreen::draw()
+{
+    const Memory memory = this->memory();
+    QList<StudioMenuItem> items = menuItems(memory);
+    if (alterMenus) alterMenus(items);
+    for (StudioMenuItem &item : items)
+        if (greyedOut.contains(item.path.join(" › "))) item.enabled = false;
+    QList<StudioControl> shown = windows(memory);
+    if (alterWindows) alterWindows(shown);
+    shown.prepend(studioMenuBar(items));
+    return shown;
+}
+
+static StudioControl alertWindow(StudioProTools &proTools, const StudioProgram::Alert &alert)
+{
+    StudioControl window{"AXWindow", "", {{"AXModal", 1.0}, {"AXSubrole", "AXDialog"}}};
+    window.children << StudioControl{"AXStaticText", "", {{"AXValue", alert.text}}};
+    for (const QString &title : alert.buttons) {
+        StudioControl button{"AXButton", title};
+        button.actions.insert("AXPress", [&proTools, title] { proTools.answer(title); });
+        window.children << button;
+    }
+    return window;
+}
+
+QList<StudioControl> StudioProToolsScreen::windows(const Memory &memory)
+{
+    QList<StudioControl> windows;
+    if (const auto alert = m_proTools.alert()) windows << alertWindow(m_proTools, *alert);
+
+    Dialog::Surroundings around;
+    around.settings = settings().settings;
+    around.value = [this, memory](const Setting &setting) {
+        return value(memory, setting.label, setting.spans, setting.factory);
+    };
+    around.greyedOut = [this](const Setting &setting) { return greyedOut.contains(setting.label); };
+    around.refused = [this](const Setting &setting) { return refused.contains(setting.label); };
+    QList<Dialog> dialogs;
+    {
+        const QMutexLocker locked(&m_stateLock);
+        dialogs = m_dialogs;
+    }
+    for (const Dialog &dialog : dialogs) {
+        const int number = dialog.number;
+        around.change = [this, number](std::function<void(Dialog &)> change) {
+            return [=, this] {
+                if (m_proTools.alert()) return; // it wants its answer first
+                const QMutexLocker locked(&m_stateLock);
+                for (Dialog &dialog : m_dialogs)
+                    if (dialog.number == number) change(dialog);
+            };
+        };
+        around.close = [this, number](bool accept) { closeDialog(number, accept); };
+        windows << dialog.draw(around);
+    }
+
+    const QString session = m_proTools.session();
+    if (session.isEmpty()) return windows;
+    const QString name = withoutExtension(lastComponent(session));
+    const QString url = QString::fromLatin1(QUrl::fromLocalFile(session).toEncoded());
+    for (const QString &title : {"Edit: " + name, "Mix: " + name})
+        windows << StudioControl{
+            "AXWindow", title, {{"AXDocument", url}, {"AXSubrole", "AXStandardWindow"}}};
+    return windows;
+}
+
+void StudioProToolsScreen::openDialog(const QString &title, const QStringList &tabs)
+{
+    const QMutexLocker locked(&m_stateLock);
+    for (const Dialog &dialog : m_dialogs)
+        if (dialog.title == title) return;
+    m_dialogs.prepend({++m_opened, title, tabs, tabs.value(0)});
+}
+
+void StudioProToolsScreen::closeDialog(int number, bool accept)
+{
+    if (dialogsStay || m_proTools.alert()) return;
+    QMap<QString, QStringList> values;
+    {
+        const QMutexLocker locked(&m_stateLock);
+        for (const Dialog &dialog : m_dialogs)
+            if (dialog.number == number && accept) values = dialog.values;
+        m_dialogs.removeIf([=](const Dialog &dialog) { return dialog.number == number; });
+    }
+    for (auto set = values.begin(); set != values.end(); ++set)
+        if (const Setting *setting = settings().setting(set.key()))
+            keep(setting->label, setting->spans, *set);
+    if (!values.isEmpty()) m_proTools.writePreferences();
+}

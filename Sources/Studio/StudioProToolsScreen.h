@@ -1,0 +1,58 @@
+#pragma once
+
+#include "KestovanKit/Preferences/PrefsFile.h"
+#include "KestovanKit/Preferences/SettingsMap.h"
+#include "KestovanKit/ProTools/LiveMap.h"
+#include "Studio/StudioMenuBar.h"
+#include "Studio/StudioProToolsDialog.h"
+
+#include <QSet>
+
+class StudioProTools;
+
+// The menus and windows of the studio's Pro Tools. Its Options menu is that of the live map, its
+// Preferences and the dialogs beside them hold the settings of the settings map.
+class StudioProToolsScreen : public StudioScreen {
+public:
+    StudioProToolsScreen(Studio &studio, StudioProTools &proTools);
+
+    // What it has, and where it keeps that. Read from the maps when first needed; after a change
+    // of these or of what follows, call `changed`.
+    SettingsMap &settings();
+    LiveMap &live();
+    // By label, or by menu path ("Options › Click").
+    QSet<QString> greyedOut, refused;
+    QStringList audioSuiteFavorites; // names at the top of the AudioSuite menu
+    bool dialogsStay = false;        // neither "OK" nor "Cancel" closes them
+    // Other things to see than the usual ones. Any thread.
+    std::function<void(QList<StudioMenuItem> &)> alterMenus;
+    std::function<void(QList<StudioControl> &)> alterWindows;
+
+protected:
+    QList<StudioControl> draw() override;
+
+private:
+    using Memory = std::optional<PrefsFile>;
+    Memory memory() const; // nothing when its bytes are no preferences file
+    // From memory, else as this Pro Tools alone knows it.
+    QStringList value(const Memory &memory, const QString &key, const QList<SpanRef> &spans,
+                      const QStringList &factory) const;
+    void keep(const QString &key, const QList<SpanRef> &spans, const QStringList &value);
+
+    QList<StudioMenuItem> menuItems(const Memory &memory);
+    QList<StudioMenuItem> options(const Memory &memory);
+    QList<StudioControl> windows(const Memory &memory);
+    void tellOfWindows();
+    void openDialog(const QString &title, const QStringList &tabs);
+    void closeDialog(int number, bool accept);
+
+    StudioProTools &m_proTools;
+    mutable QMutex m_stateLock; // of what follows
+    std::optional<SettingsMap> m_settings;
+    std::optional<LiveMap> m_live;
+    QList<StudioProToolsDialog> m_dialogs; // front to back
+    QMap<QString, QStringList> m_own;      // settings that aren't in the preferences file
+    int m_opened = 0;
+    std::pair<QString, bool> m_told; // the session, and whether an alert was up
+    Subscription m_windowChanges;
+};

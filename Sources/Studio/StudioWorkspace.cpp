@@ -1,0 +1,148 @@
+#include "Studio/StudioWorkspace.h"
+
+#include "Mac/Plist.h"
+
+#include <QDir>
+
+static const QString ejected = QStringLiteral("/private/ejected/");
+
+QList<RunningApp> StudioWorkspace::running() const
+{
+    const QMutexLocker locked(&m_lock);
+    QList<RunningApp> apps;
+    for (const Running &running : m_running)
+        apps << running.app;
+    return apps;
+}
+
+std::optional<RunningApp> StudioWorkspace::frontmost() const
+{
+    for (const RunningApp &app : running())
+        if (app.pid == m_front) return app;
+    return {};
+}
+
+bool StudioWorkspace::terminate(qint64 pid)
+{
+    std::function<bool()> ask;
+    {
+        const QMutexLocker locked(&m_lock);
+        for (const Running &running : m_running)
+            if (running.app.pid == pid) ask = running.terminate;
+    }
+    return ask && ask();
+}
+
+void StudioWorkspace::activate(qint64 pid)
+{
+    m_front = pid;
+}
+
+static std::optional<QString> bundleId(const FileOps &files, const QString &bundle)
+{
+    try {
+        const auto plist = parsePlist(files.read(bundle + "/Contents/Info.plist", 1 << 20));
+        const auto entries = plist ? plist->as<Value::Dictionary>() : std::nullopt;
+        if (entries) return entries->value("CFBundleIdentifier", Value(false)).as<QString>();
+    } catch (const FileError &) {
+        // Not an application.
+    }
+    return {};
+}
+
+std::optional<QString> StudioWorkspace::application(const QString &wanted) const
+{
+    try {
+        for (const QString &name : m_files.list("/Applications"))
+            if (name.endsWith(".app") && bundleId(m_files, "/Applications/" + name) == wanted)
+                return "/Applications/" + name;
+    } catch (const FileError &) {
+        // No applications at all.
+    }
+    return {};
+}
+
+bool StudioWorkspace::open(const QString &application, const QString &document)
+{
+    const auto id = bundleId(m_files, application);
+    const auto start = id ? m_starts.constFind(*id) : m_starts.constEnd();
+    if (start == m_starts.constEnd()) return false;
+    (*start)(document);
+    return true;
+}
+
+bool StudioWorkspace::openBehind(const QString &application)
+{
+    const auto id = bundleId(m_files, application);
+    if (!id || !m_starts.contains(*id)) return false;
+    if (!running(*id).isEmpty()) return true;
+    m_behind << *id;
+    return open(application);
+}
+
+bool StudioWorkspace::openUrl(const QString &url)
+{
+    const QString scheme = url.section(u':', 0, 0).toLower();
+    const auto handler = urlHandlers.constFind(scheme);
+    if (handler != urlHandlers.constEnd())
+        (*handler)(url);
+    else if (scheme != u"https" && scheme != u"http" && scheme != u"x-apple.systempreferences")
+        return false;
+    openedUrls << url;
+    return true;
+}
+
+QStringList StudioWorkspace::volumes() const
+{
+    QStringList found;
+    try {
+        for (const QString &name : m_files.list("/Volumes"))
+            found << "/Volumes/" + name;
+    } catch (const FileError &) {
+        // No drive was ever there.
+    }
+    return found;
+}
+
+qint64 StudioWorkspace::begin(const QString &bundleId, const QString &name,
+                              std::function<bool()> terminate)
+{
+    RunningApp app;
+    {
+        const QMutexLocker locked(&m_lock);
+        app = {m_nextPid++, bundleId, name};
+        m_running.append({app, std::move(terminate)});
+    }
+    if (!m_behind.removeOne(bundleId)) m_front = app.pid;
+    launched.notify(app);
+    return app.pid;
+}
+
+void StudioWorkspace::end(qint64 pid)
+{
+    std::optional<RunningApp> app;
+    {
+        const QMutexLocker locked(&m_lock);
+        for (qsizetype i = 0; i < m_running.size() && !app; ++i)
+            if (m_running[i].app.pid == pid) app = m_running.takeAt(i).app;
+    }
+    if (app) terminated.notify(*app);
+}
+
+// A drive isn't made or moved by the Mac's own file calls: it appears and goes whole.
+void StudioWorkspace::mount(const QString &name)
+{
+    const QString path = "/Volumes/" + name;
+    if (m_files.exists(path)) return;
+    m_files.makePath("/Volumes");
+    if (!QFile::rename(m_files.real(ejected + name), m_files.real(path)))
+        QDir().mkpath(m_files.real(path));
+    mounted.notify(path);
+}
+
+void StudioWorkspace::eject(const QString &name)
+{
+    m_files.makePath(ejected);
+    if (QFile::rename(m_files.real("/Volumes/" + name), m_files.real(ejected + name)))
+        unmounted.notify("/Volumes/" + name);
+}

@@ -1,0 +1,51 @@
+#include "Studio/FurnishedStudio.h"
+#include "Fixtures/TestStudio.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+#include "KestovanKit/Surfaces/S6Repair.h"
+
+using namespace std::chrono_literals;
+
+// The studio Mac that a person starts, as the programs read it.
+class FurnishedStudioTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void isWhatItsPeopleKnow()
+    {
+        TestStudio studio;
+        furnish(studio);
+        const QByteArray prefs = studio.get(ProTools::defaultPrefs(studio.places));
+        const QStringList sessions =
+            SessionFile::recentSessions(prefs, studio.places.startupVolume());
+        QCOMPARE(sessions.size(), 3);
+        QCOMPARE(SessionFile::markedProfiles(studio.files, sessions[0]), QStringList{"Anna"});
+        QCOMPARE(SessionFile::markedProfiles(studio.files, sessions[1]), QStringList());
+        QCOMPARE(SessionFile::markedProfiles(studio.files, sessions[2]), QStringList{"Ben"});
+        const S6Session console = S6Session::open(studio.mac, sessions[0]);
+        QCOMPARE(console.original.layouts.size(), 4);
+        QCOMPARE(console.original.layouts[1].name, "Tracking");
+        QCOMPARE(ProTools::installedVersion(studio.mac), "2024.10.2");
+
+        const QString lastCall = studio.places.documents() + "/Pro Tools/Last Call/Last Call.ptx";
+        const auto repair =
+            S6Session::open(studio.mac, lastCall)
+                .planRepair(studio.mac,
+                            S6Session::repairCandidates(
+                                studio.mac, lastCall, ProTools::defaultPrefs(studio.places), 300));
+        QVERIFY(!repair.report.sources.isEmpty() && repair.report.cleared.isEmpty());
+    }
+
+    void keepsWhatWasDoneInIt()
+    {
+        TestStudio studio;
+        furnish(studio);
+        const QString prefs = ProTools::defaultPrefs(studio.places);
+        studio.files.remove(prefs);
+        furnish(studio);
+        QVERIFY(!studio.files.exists(prefs));
+    }
+};
+
+QTEST_GUILESS_MAIN(FurnishedStudioTest)
+#include "FurnishedStudioTest.moc"
