@@ -2,6 +2,7 @@
 #include "Fixtures/S6Fixture.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
+#include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
 #include "Studio/Samples/KnobMapSample.h"
@@ -322,14 +323,14 @@ private Q_SLOTS:
         const QString backup = *session.write(studio.mac, writer, wanted);
         const QByteArray second = studio.get(path);
         studio.clock.advance(std::chrono::minutes(1));
-        S6Session::revert(studio.mac, writer, path, backup);
+        SessionEditor::revert(writer, path, backup);
         QCOMPARE(studio.get(path), first);
         const QString undo = writer.backups(path).first().path;
         QVERIFY(undo.endsWith("before Revert"));
         QCOMPARE(studio.get(undo), second);
 
         studio.put(backup, "not a session");
-        QVERIFY(!failureOf([&] { S6Session::revert(studio.mac, writer, path, backup); }).isEmpty());
+        QVERIFY(!failureOf([&] { SessionEditor::revert(writer, path, backup); }).isEmpty());
         QCOMPARE(studio.get(path), first);
     }
 

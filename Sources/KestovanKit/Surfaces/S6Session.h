@@ -46,8 +46,6 @@ public:
     // The backup made; nothing when the file is as wanted. Refuses a file that has changed since.
     std::optional<QString> write(Mac &mac, SafeWriter &writer, const S6::Surface &surface) const;
     QString save(SafeWriter &writer, const Edited &edited, const QString &label) const;
-    // Gives the session back a backup's contents; a backup of the present ones is made first.
-    static void revert(Mac &mac, SafeWriter &writer, const QString &path, const QString &backup);
 
     // Mending blank lookup tables; see S6Repair.h.
     struct Repair;

@@ -1,8 +1,7 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Bytes.h"
-#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
-#include "KestovanKit/Sessions/SessionFile.h"
+#include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
 #include "KestovanKit/Surfaces/S6Session.h"
 #include "KestovanKit/Surfaces/S6Writer.h"
@@ -110,41 +109,5 @@ std::optional<QString> S6Session::write(Mac &mac, SafeWriter &writer,
 
 QString S6Session::save(SafeWriter &writer, const Edited &edited, const QString &label) const
 {
-    const QByteArray scrambled = SessionFile::encode(edited.bytes);
-    if (!SessionFile::decodesTo(scrambled, edited.bytes) || scrambled.first(20) != m_data.first(20))
-        throw PrefsError::damaged("the change to " + fileName() +
-                                  " didn't check out, so it wasn't changed.");
-    try {
-        return *writer.replace({path, m_data, scrambled, label}).backup;
-    } catch (const ReplaceError &error) {
-        using Step = ReplaceError::Step;
-        if (error.step == Step::Changed)
-            throw PrefsError::io(
-                fileName() +
-                " changed on disk since it was opened here. Open it again, then make the changes.");
-        if (error.step != Step::ReadBack) throw PrefsError::io(error.text());
-        throw PrefsError::damaged(fileName() + " didn't read back as written, " +
-                                  (error.asBefore ? "so the backup was put back."
-                                                  : "and the backup couldn't be put back. It is “" +
-                                                        error.backup.value_or(QString()) + "”."));
-    }
-}
-
-void S6Session::revert(Mac &mac, SafeWriter &writer, const QString &path, const QString &backup)
-{
-    const QString name = lastComponent(path);
-    try {
-        const QByteArray earlier = mac.files.read(backup);
-        SessionFile::decode(earlier);
-        const Subscription needed = writer.keep(backup);
-        writer.replace({path, writer.contents(path), earlier, "before Revert"});
-    } catch (const FileError &error) {
-        throw PrefsError::io(error.text());
-    } catch (const ReplaceError &error) {
-        if (error.step != ReplaceError::Step::ReadBack) throw PrefsError::io(error.text());
-        throw PrefsError::io(name + " didn't read back as the backup." +
-                             (error.asBefore || !error.backup
-                                  ? QString()
-                                  : " Its earlier contents are in “" + *error.backup + "”."));
-    }
+    return SessionEditor::write(writer, {path, m_data, edited.bytes, label});
 }

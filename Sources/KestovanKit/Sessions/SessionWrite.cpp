@@ -1,0 +1,64 @@
+#include "KestovanKit/Base/PrefsError.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/PrefsHealth.h"
+#include "KestovanKit/Sessions/SessionEditor.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+
+namespace {
+
+using Step = ReplaceError::Step;
+
+// What became of a file that didn't read back as written.
+QString putBack(const ReplaceError &error, const QString &restored)
+{
+    if (error.asBefore) return ", so " + restored + " was put back.";
+    return ", and " + restored + " couldn't be put back. It is “" +
+           error.backup.value_or(QString()) + "”.";
+}
+
+QByteArray existing(const SafeWriter &writer, const QString &path)
+{
+    const auto bytes = writer.contents(path);
+    if (!bytes) throw PrefsError::io("“" + path + "” isn't there any more.");
+    return *bytes;
+}
+
+} // namespace
+
+QString SessionEditor::write(SafeWriter &writer, const Change &change)
+{
+    const QString name = lastComponent(change.path);
+    const QByteArray scrambled = SessionFile::encode(change.plain);
+    constexpr qint64 header = PrefsHealth::sessionStart;
+    if (!SessionFile::decodesTo(scrambled, change.plain) ||
+        scrambled.first(header) != change.before.first(header))
+        throw PrefsError::damaged("the change to " + name +
+                                  " didn't check out, so it wasn't changed.");
+    try {
+        return *writer.replace({change.path, change.before, scrambled, change.label}).backup;
+    } catch (const ReplaceError &error) {
+        if (error.step == Step::Changed)
+            throw PrefsError::io(
+                name +
+                " changed on disk since it was opened here. Open it again, then make the changes.");
+        if (error.step != Step::ReadBack) throw PrefsError::io(error.text());
+        throw PrefsError::damaged(name + " didn't read back as written" +
+                                  putBack(error, "the backup"));
+    }
+}
+
+void SessionEditor::revert(SafeWriter &writer, const QString &path, const QString &backup)
+{
+    try {
+        const QByteArray earlier = existing(writer, backup);
+        SessionFile::decode(earlier);
+        const Subscription needed = writer.keep(backup);
+        writer.replace({path, existing(writer, path), earlier, "before Revert"});
+    } catch (const FileError &error) {
+        throw PrefsError::io(error.text());
+    } catch (const ReplaceError &error) {
+        if (error.step != Step::ReadBack) throw PrefsError::io(error.text());
+        throw PrefsError::io(lastComponent(path) + " didn't read back as the backup" +
+                             putBack(error, "the file as it was before"));
+    }
+}
