@@ -1,0 +1,45 @@
+#pragma once
+
+#include "KestovanApp/Model/Automation.h"
+#include "KestovanApp/Model/Draft.h"
+#include "KestovanApp/Model/RunFollower.h"
+
+// Makes the owners of the program's state, connects their events and starts the program. Each
+// knows only those above it.
+class AppModel {
+public:
+    AppModel(Mac &mac, Maps maps);
+
+    Mac &mac;
+    const Maps maps;
+    SafeWriter writer;
+    ProToolsMenus menus;
+    PTSL ptsl;
+    AppSettings settings;
+    Messages messages;
+    Showing showing;
+    ProToolsRun proTools;
+    Common common;
+
+    SignedIn signedIn;
+    Library library;
+    Drives drives;
+    ProToolsPrefs prefs;
+    PrefsWindow window;
+    LiveSettings live;
+    Surfaces surfaces;
+    FinderWindows finder;
+    Rigs rigs;
+    Capture capture;
+    Loading loading;
+    CurrentProfile current;
+    Draft draft;
+    SessionFollower sessions;
+    RoomDefault room;
+    RunFollower runFollower;
+    Automation automation;
+
+private:
+    QList<Subscription> m_events;
+    Scope m_scope;
+};

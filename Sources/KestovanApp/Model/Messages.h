@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Mac/Mac.h"
+
+#include <QCoroTask>
+#include <QProperty>
+
+// What became of an operation: a finished sentence; the caller decides where it is shown.
+struct Outcome {
+    bool done = true;
+    QString text;
+};
+
+struct Alert {
+    QString title, message;
+    bool undo = false; // offers to undo the last load
+    bool operator==(const Alert &) const = default;
+};
+
+// All that the program tells and asks the person.
+class Messages {
+public:
+    explicit Messages(Mac &mac);
+
+    struct Said {
+        QDateTime date;
+        QString text;
+        bool operator==(const Said &) const = default;
+    };
+    QString sessionStatus() const { return m_status; }
+    QList<Said> recentMessages() const { return m_recent; } // newest first, at most 50
+    std::optional<QString> pendingQuestion() const { return m_question; }
+    std::optional<Alert> alert() const; // the first of those that wait for the main window
+    void dismissAlert();
+
+    void say(const QString &status);
+    // An alert in the main window when it can't be posted.
+    void notify(const QString &title, const QString &body, const QString &category = {});
+    void showError(const QString &title, const QString &message);
+    void show(const Alert &alert);
+
+    // Once nothing else is asked. Throws Cancelled when the scope ends.
+    QCoro::Task<Answer> ask(Scope &scope, Question question);
+    // Until nothing is asked and no sheet or panel is up.
+    QCoro::Task<> quiet(Scope &scope);
+    bool isQuiet() const;
+
+    // Runs what a person, a timer or an event began; a failure nobody caught is told under the
+    // title.
+    void start(Scope &scope, QCoro::Task<> task, const QString &title);
+
+    // An alert came while there may be no window to show it.
+    Event<> needsMainWindow;
+
+private:
+    QCoro::Task<> tellLater(Question question);
+
+    Mac &m_mac;
+    QProperty<QString> m_status;
+    QProperty<QList<Said>> m_recent;
+    QProperty<std::optional<QString>> m_question;
+    QProperty<QList<Alert>> m_alerts;
+    int m_asking = 0;
+    Scope m_scope;
+};

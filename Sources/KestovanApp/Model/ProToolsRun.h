@@ -1,0 +1,70 @@
+#pragma once
+
+#include "KestovanApp/Model/AppSettings.h"
+#include "KestovanApp/Model/Messages.h"
+#include "KestovanKit/ProTools/PTSL.h"
+#include "KestovanKit/ProTools/ProToolsMenus.h"
+
+struct OpenSession {
+    int number = 0; // a new one each time that one opens
+    QString file;
+    bool opened = false; // it was seen to open, not found open
+    bool operator==(const OpenSession &) const = default;
+};
+// One run of Pro Tools, from its start to its end.
+struct Run {
+    int number = 0;
+    bool running = false, starting = false;
+    std::optional<OpenSession> session;
+    bool operator==(const Run &) const = default;
+};
+// AlreadyWaiting: the same was asked for before and still waits.
+enum class Turn { Go, Cancelled, AlreadyWaiting };
+
+// Is Pro Tools there, what is open, does it play; starts and quits it.
+class ProToolsRun {
+public:
+    ProToolsRun(Mac &mac, ProToolsMenus &menus, PTSL &ptsl, AppSettings &settings,
+                Messages &messages);
+
+    Run now() const { return m_now; }
+    // Whether run and session are the same as then.
+    bool still(const Run &then) const;
+    bool accessibilityOK() const { return m_accessibility; }
+    void requestAccessibility();
+    QStringList transportWaits() const { return m_waits; }
+    bool transportUnknown() const { return m_transportUnknown; }
+
+    void startWatching();
+    void observeSessions(bool on);
+
+    QCoro::Task<Turn> whenTransportStopped(Scope &scope, QString label, QString key = {});
+    // Started so far that its menus answer, and stopped.
+    QCoro::Task<Turn> whenProToolsReady(Scope &scope, QString label);
+    void cancelTransportWaits();
+
+    void launch(std::optional<QString> session = {});
+    // Asks it to quit. False: still there after 180 s.
+    QCoro::Task<bool> quit(Scope &scope);
+    // Closed, and its preferences file has settled. False: it runs again.
+    QCoro::Task<bool> prefsWritten(Scope &scope);
+    // The profile names that the session's markers carry, the file's first. Nothing: unreadable.
+    QCoro::Task<std::optional<QStringList>> markers(Scope &scope, OpenSession session);
+    // Why this session file can't be written now; "": the person declined; nothing: it can.
+    QCoro::Task<std::optional<QString>> blockedByProTools(Scope &scope, QString file);
+
+    Event<> launched, ended;                        // to RunFollower; `now` is already reset
+    Event<OpenSession> sessionOpened, sessionSaved; // to SessionFollower
+    Event<> sessionClosed;
+
+private:
+    Mac &m_mac;
+    ProToolsMenus &m_menus;
+    PTSL &m_ptsl;
+    AppSettings &m_settings;
+    Messages &m_messages;
+    QProperty<Run> m_now;
+    QProperty<bool> m_accessibility, m_transportUnknown;
+    QProperty<QStringList> m_waits;
+    Scope m_scope;
+};

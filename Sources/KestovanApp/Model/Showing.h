@@ -1,0 +1,68 @@
+#pragma once
+
+#include "KestovanKit/Preferences/MergeEngine.h"
+#include "Mac/Subscription.h"
+
+#include <QProperty>
+
+enum class DetailTab { Preferences, Live, Finder, Eucon };
+inline const QStringList detailTabTitles{QStringLiteral("Preferences"),
+                                         QStringLiteral("Live Settings"),
+                                         QStringLiteral("Finder Windows"), QStringLiteral("EUCON")};
+
+enum class Window { Main, Plugins, Console, TemplateHelper, Help, Scripts, Settings };
+
+// What a person ticked. It counts while the profile and its differences stay as they are.
+struct Ticks {
+    QString profile; // its file
+    QSet<QString> differing, chosen;
+    bool operator==(const Ticks &) const = default;
+};
+
+struct Page {
+    DetailTab tab = DetailTab::Preferences;
+    QString search;
+    bool onlyDifferences = true;
+    Ticks included, liveIncluded;
+    bool operator==(const Page &) const = default;
+};
+
+struct NewProfileSheet {
+    bool operator==(const NewProfileSheet &) const = default;
+};
+struct ChecklistSheet {
+    bool operator==(const ChecklistSheet &) const = default;
+};
+struct PluginPicker {
+    QString label; // of the setting that the plug-in is chosen for
+    bool operator==(const PluginPicker &) const = default;
+};
+struct PlanSheet {
+    QString profile; // its file
+    MergeEngine::Plan plan;
+    bool operator==(const PlanSheet &) const = default;
+};
+using PageSheet = std::variant<NewProfileSheet, ChecklistSheet, PluginPicker, PlanSheet>;
+
+// What the windows show. Knows nobody.
+class Showing {
+public:
+    Page page() const { return m_page; }
+    void setPage(Page page) { m_page = std::move(page); }
+    void change(const std::function<void(Page &)> &change)
+    {
+        Page now = m_page;
+        change(now);
+        m_page = std::move(now);
+    }
+    std::optional<PageSheet> sheet() const { return m_sheet; }
+    void setSheet(std::optional<PageSheet> sheet) { m_sheet = std::move(sheet); }
+
+    // Opens it and brings it forward.
+    void open(Window window, const QString &tab = {}) { opened.notify(window, tab); }
+    Event<Window, QString> opened; // to the windows of the program
+
+private:
+    QProperty<Page> m_page;
+    QProperty<std::optional<PageSheet>> m_sheet;
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "KestovanApp/Model/Common.h"
+
+// A profile as others refer to it.
+struct ProfileRef {
+    QString file, name;
+    bool operator==(const ProfileRef &) const = default;
+};
+
+struct Standing {
+    std::optional<QString> current;    // who works here
+    std::optional<QString> key;        // whose session is open
+    std::optional<QString> keySession; // unlocked by a session file that the person chose
+    std::optional<QString> firstKey;   // of this run of Pro Tools: owner of new favourites
+    QSet<QString> made;                // in this run of the program; keys as `nameKey` makes them
+    bool operator==(const Standing &) const = default;
+};
+
+// Equal for names that stand for one profile.
+QString nameKey(const QString &name);
+
+// Who works here, and what they may change.
+class SignedIn {
+public:
+    explicit SignedIn(Common &common);
+
+    Standing now() const { return m_now; }
+    // Why the profile can't be changed; nothing: it can.
+    std::optional<QString> locked(const ProfileRef &profile,
+                                  const QString &verb = QStringLiteral("changed")) const;
+    bool isUnlocked(const ProfileRef &profile) const { return !locked(profile); }
+
+    void become(std::optional<QString> name); // by CurrentProfile::make only
+    void setKey(std::optional<QString> name);
+    void setKeySession(std::optional<QString> name);
+    void made(const QString &name);
+    void renamed(const QString &from, const QString &to);
+    void forgetRun();
+
+    Event<QString> unlocked; // to Drives: compares the copies
+
+private:
+    Common &m_common;
+    QProperty<Standing> m_now;
+};
