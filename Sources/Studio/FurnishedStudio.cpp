@@ -1,6 +1,7 @@
 #include "Studio/FurnishedStudio.h"
 
 #include "KestovanKit/Preferences/ProTools.h"
+#include "Studio/Samples/BounceSample.h"
 #include "Studio/Samples/EuControlSample.h"
 #include "Studio/Samples/PluginSamples.h"
 #include "Studio/Samples/PrefsSample.h"
@@ -9,10 +10,11 @@
 #include "Studio/Samples/UniversalAudioSamples.h"
 
 static QByteArray session(const QList<S6Sample::Track> &tracks, const BlockFile::Block &console,
-                          const QStringList &memoryLocations, int scrambling = 5)
+                          const QStringList &memoryLocations, const BounceSample &bounce = {},
+                          int scrambling = 5)
 {
-    return SessionSample::make(
-        {scrambling, 0x25, memoryLocations, S6Sample::trackBlocks(tracks) + QList{console}});
+    return SessionSample::make({scrambling, 0x25, memoryLocations,
+                                S6Sample::trackBlocks(tracks) + QList{console, bounce.block()}});
 }
 
 static QList<S6Sample::Track> speech()
@@ -33,8 +35,21 @@ static QStringList putSessions(Studio &studio)
     const QString templates = home + "Session Templates/";
     const QStringList annas{"Verse", "Chorus", "kestovan: Anna"};
     studio.files.put(templates + "Music/Band Tracking.ptxt",
-                     session(song.tracks, noConsole, annas));
-    studio.files.put(templates + "Post/Dialogue Edit.ptxt", session(speech(), noConsole, {}));
+                     session(song.tracks, noConsole, annas,
+                             {.folder = {"Users", "anna", "Music", "Demos"},
+                              .fileName = "Band Demo",
+                              .sampleRate = 44100}));
+    studio.files.put(templates + "Post/Dialogue Edit.ptxt",
+                     session(speech(), noConsole, {},
+                             {.destination = 2,
+                              .folder = {"Volumes", "TRAVEL", "For Editing"},
+                              .type = 4,
+                              .fileFormat = 2,
+                              .padToFrame = true,
+                              .secondType = QByteArray("\x04\x02")}));
+    // Made by an older Pro Tools, and bounced as MP3.
+    studio.files.put(templates + "Music/Piano Sketch.ptxt",
+                     session({}, noConsole, {}, {.destination = 1, .type = 8, .subfolder = {}}));
 
     // The console lost this one's track names; the copy beside it still has them.
     S6Sample::Song blank = song;
@@ -51,7 +66,7 @@ static QStringList putSessions(Studio &studio)
          session(song.tracks, S6Sample::s6Block(S6Sample::document(song)), annas)},
         {home + "Glass Harbour/Glass Harbour.ptx", session(other.tracks, noConsole, {"Intro"})},
         {"/Volumes/TRAVEL/Sessions/Field Notes.ptx",
-         session(speech(), noConsole, {"kestovan: Ben"}, 1)},
+         session(speech(), noConsole, {"kestovan: Ben"}, {}, 1)},
     };
     QStringList paths;
     for (const auto &[path, bytes] : sessions) {

@@ -1,11 +1,21 @@
 #pragma once
 
 #include "KestovanKit/Base/SafeWriter.h"
+#include "KestovanKit/Sessions/BounceEdit.h"
 
 // Changes sessions and templates without Pro Tools. Whether Pro Tools has the file open is asked
 // before, by `ProToolsRun::blockedByProTools`. All failures are PrefsError.
 class SessionEditor {
 public:
+    SessionEditor(const FileOps &files, SafeWriter &writer,
+                  std::shared_ptr<const BlockSchema> schema);
+
+    BounceMix bounceMix(const QString &path) const;
+    // The backup made; nothing when the file already has all that is asked for.
+    std::optional<QString> apply(const BounceEdit &edit, const QString &path);
+    std::optional<QString> setBounceDestination(BounceMix::Destination destination,
+                                                const QString &path);
+
     struct Change {
         QString path;
         QByteArray before; // the file as read, scrambled
@@ -17,4 +27,9 @@ public:
     static QString write(SafeWriter &writer, const Change &change);
     // Gives the session back a backup's contents; a backup of the present ones is made first.
     static void revert(SafeWriter &writer, const QString &path, const QString &backup);
+
+private:
+    const FileOps &m_files;
+    SafeWriter &m_writer;
+    const std::shared_ptr<const BlockSchema> m_schema;
 };

@@ -1,6 +1,6 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Bytes.h"
-#include "KestovanKit/Preferences/PrefsHealth.h"
+#include "KestovanKit/Sessions/SessionCheck.h"
 #include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
 #include "KestovanKit/Surfaces/S6Session.h"
@@ -24,21 +24,6 @@ void grow(QByteArray &bytes, const QByteArray &before, qint64 block, qint64 by)
         bytes.replace(block + at, 4,
                       bigEndian ? u32beBytes(quint32(length)) : u32leBytes(quint32(length)));
     }
-}
-
-QStringList keysAfterFirst(const PrefsFile &file)
-{
-    QStringList keys;
-    for (const PrefsBlock &block : file.blocks().sliced(1))
-        keys << block.key();
-    return keys;
-}
-
-QByteArrayView contentsOf(const PrefsFile &file, const PrefsBlock &block)
-{
-    return Bytes(file.bytes())
-        .slice(block.position, block.end() - block.position)
-        .value_or(QByteArrayView());
 }
 
 } // namespace
@@ -70,26 +55,7 @@ std::optional<S6Session::Edited> S6Session::edited(const QByteArray &text) const
 void S6Session::check(const Edited &edited) const
 {
     const PrefsFile now(edited.bytes);
-    const auto problems = [](const PrefsFile &file) {
-        return PrefsHealth::check(file.bytes(), PrefsHealth::sessionStart).size();
-    };
-    if (problems(now) > problems(m_file))
-        throw PrefsError::damaged(
-            fileName() + " wouldn't be a healthy file after the change, so it wasn't changed.");
-
-    const PrefsFile::Index index = now.indexEntries(), indexBefore = m_file.indexEntries();
-    if (keysAfterFirst(now) != keysAfterFirst(m_file) || index.entries != indexBefore.entries ||
-        (indexBefore.headerOK && !index.headerOK))
-        throw PrefsError::damaged(
-            fileName() + "'s block index wouldn't match after the change, so it wasn't changed.");
-
-    for (qsizetype i = 1; i < m_file.blocks().size(); ++i) {
-        const PrefsBlock &before = m_file.blocks()[i];
-        if (before.key() == u"0002#0" || before.key() == QLatin1StringView(blockKey)) continue;
-        if (contentsOf(now, now.blocks()[i]) != contentsOf(m_file, before))
-            throw PrefsError::damaged("the change to " + fileName() + " would have touched " +
-                                      before.key() + ", so it wasn't changed.");
-    }
+    SessionCheck{fileName(), blockKey}(m_file, now);
 
     const PrefsBlock *block = now.block(blockKey);
     const Bytes bytes(edited.bytes);

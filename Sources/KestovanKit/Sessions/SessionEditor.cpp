@@ -1,7 +1,7 @@
-#include "KestovanKit/Base/PrefsError.h"
+#include "KestovanKit/Sessions/SessionEditor.h"
+
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
-#include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 
 namespace {
@@ -24,6 +24,32 @@ QByteArray existing(const SafeWriter &writer, const QString &path)
 }
 
 } // namespace
+
+SessionEditor::SessionEditor(const FileOps &files, SafeWriter &writer,
+                             std::shared_ptr<const BlockSchema> schema)
+    : m_files(files), m_writer(writer), m_schema(std::move(schema))
+{
+}
+
+BounceMix SessionEditor::bounceMix(const QString &path) const
+{
+    const QByteArray file = PrefsFile::readBytes(m_files, path);
+    return BounceMix(PrefsFile(SessionFile::decode(file).bytes, m_schema));
+}
+
+std::optional<QString> SessionEditor::apply(const BounceEdit &edit, const QString &path)
+{
+    const QByteArray file = PrefsFile::readBytes(m_files, path);
+    const auto plain = edit.edited(SessionFile::decode(file).bytes, m_schema, lastComponent(path));
+    if (!plain) return {};
+    return write(m_writer, {path, file, *plain, "before Template Helper"});
+}
+
+std::optional<QString> SessionEditor::setBounceDestination(BounceMix::Destination destination,
+                                                           const QString &path)
+{
+    return apply({.destination = destination}, path);
+}
 
 QString SessionEditor::write(SafeWriter &writer, const Change &change)
 {
