@@ -26,6 +26,9 @@ Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
       defaults(files, places.preferences()), workspace(files)
 {
     proTools.screen = proToolsScreen;
+    scripts.interpreter = [this](const QString &script) { return finder.run(script); };
+    events.pressed = [this](const StudioEvents::Key &key) { finder.press(key); };
+    workspace.showFolder = [this](const QString &folder) { finder.reveal(folder); };
     processes.tools.insert("/usr/bin/killall", [this](const QStringList &arguments) {
         if (arguments != QStringList{"Dock"}) return 1; // no such process
         dock.read();

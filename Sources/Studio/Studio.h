@@ -8,6 +8,7 @@
 #include "Studio/StudioDefaults.h"
 #include "Studio/StudioEuControl.h"
 #include "Studio/StudioFiles.h"
+#include "Studio/StudioFinder.h"
 #include "Studio/StudioInput.h"
 #include "Studio/StudioMachine.h"
 #include "Studio/StudioPeople.h"
@@ -40,6 +41,7 @@ public:
     StudioDialogs dialogs;
     StudioLoginItem loginItem;
     StudioSettingsReader dock{files, defaults}, inputSettings{files, defaults};
+    StudioFinder finder{*this};
     StudioProTools proTools{*this}; // installed on request, as is the next
     StudioEuControl euControl{*this};
     const std::shared_ptr<StudioProToolsScreen> proToolsScreen =

@@ -54,14 +54,25 @@ QCoro::Task<> StudioProgram::run(QString document)
     setState(State::Starting);
     m_documents << document;
     co_await m_studio.clock.sleep(m_scope, 400ms);
-    m_pid = m_studio.workspace.begin(m_bundleId, m_name, [this] { return quit(); });
-    if (screen) m_studio.accessibility.attach(m_pid, screen);
-    readFiles();
+    appear();
     co_await m_studio.clock.sleep(m_scope, startingTime);
     setState(State::Running);
     for (const QString &wanted : std::exchange(m_documents, {}))
         if (!wanted.isEmpty()) openDocument(wanted);
     if (m_quitWanted) quit();
+}
+
+void StudioProgram::appear()
+{
+    m_pid = m_studio.workspace.begin(m_bundleId, m_name, [this] { return quit(); });
+    if (screen) m_studio.accessibility.attach(m_pid, screen);
+    readFiles();
+}
+
+void StudioProgram::startAtOnce()
+{
+    appear();
+    setState(State::Running);
 }
 
 bool StudioProgram::quit()

@@ -53,6 +53,9 @@ public:
 protected:
     StudioProgram(Studio &studio, QString bundleId, QString name, Clock::Duration startingTime);
 
+    // One that runs from the studio's first moment.
+    void startAtOnce();
+
     virtual void readFiles() = 0;
     virtual void openDocument(const QString &document) = 0;
     // Asks what must be asked first; false: it stays.
@@ -72,6 +75,7 @@ private:
     QString bundle() const { return "/Applications/" + m_name + ".app"; }
     void setState(State state);
     QCoro::Task<> run(QString document);
+    void appear();
     QCoro::Task<> runToEnd();
     void end();
 

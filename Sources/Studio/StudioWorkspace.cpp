@@ -1,5 +1,6 @@
 #include "Studio/StudioWorkspace.h"
 
+#include "KestovanKit/Base/TextRules.h"
 #include "Mac/Plist.h"
 
 #include <QDir>
@@ -90,6 +91,18 @@ bool StudioWorkspace::openUrl(const QString &url)
         return false;
     openedUrls << url;
     return true;
+}
+
+void StudioWorkspace::reveal(const QStringList &paths)
+{
+    revealed << paths;
+    if (showFolder && !paths.isEmpty()) showFolder(parentFolder(paths.first()));
+}
+
+void StudioWorkspace::openFolder(const QString &folder)
+{
+    openedFolders << folder;
+    if (showFolder) showFolder(folder);
 }
 
 QStringList StudioWorkspace::volumes() const

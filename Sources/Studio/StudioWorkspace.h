@@ -23,8 +23,8 @@ public:
     bool open(const QString &application, const QString &document = {}) override;
     bool openBehind(const QString &application) override;
     bool openUrl(const QString &url) override;
-    void reveal(const QStringList &paths) override { revealed << paths; }
-    void openFolder(const QString &folder) override { openedFolders << folder; }
+    void reveal(const QStringList &paths) override;
+    void openFolder(const QString &folder) override;
     QStringList volumes() const override;
 
     // For the stand-ins.
@@ -39,6 +39,7 @@ public:
 
     QList<QStringList> revealed;
     QStringList openedFolders, openedUrls;
+    std::function<void(const QString &folder)> showFolder; // the Finder's
     // Takes a URL of its scheme; others than the web's and the settings' need one.
     QMap<QString, std::function<void(QString)>> urlHandlers;
 
