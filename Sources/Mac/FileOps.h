@@ -48,8 +48,12 @@ public:
     virtual QByteArray read(const QString &path, qint64 limit = anySize) const = 0;
     // Whether it holds exactly these, read anew but never taken into memory whole.
     virtual bool holds(const QString &path, const QByteArray &bytes) const = 0;
-    // The first bytes, fewer when the file is shorter.
-    virtual QByteArray readHead(const QString &path, qint64 length) const = 0;
+    // The bytes from there on, fewer where the file ends.
+    virtual QByteArray readPart(const QString &path, qint64 from, qint64 length) const = 0;
+    QByteArray readHead(const QString &path, qint64 length) const
+    {
+        return readPart(path, 0, length);
+    }
     // Of the path itself, not what a link points at; nothing when it isn't there. Never throws.
     virtual std::optional<FileInfo> info(const QString &path) const = 0;
     // The same of what a link points at.

@@ -6,25 +6,40 @@ namespace {
 
 class Reader {
 public:
-    Reader(const QByteArray &bytes, int deepest) : m_xml(bytes), m_deepest(deepest) {}
+    Reader(const QByteArray &bytes, int deepest)
+        : m_xml(withoutBlanksBefore(bytes)), m_deepest(deepest)
+    {
+    }
 
     std::optional<Value> read()
     {
         if (!m_xml.readNextStartElement()) return {};
         if (m_xml.name() == u"plist" && !m_xml.readNextStartElement()) return {};
         const auto value = element(0);
-        while (value && !m_xml.atEnd())
-            m_xml.readNext();
         return m_xml.hasError() ? std::nullopt : value;
     }
 
 private:
+    // XML allows none before its declaration, but people's editors leave them there.
+    static QByteArray withoutBlanksBefore(const QByteArray &bytes)
+    {
+        const qsizetype start = bytes.startsWith("\xef\xbb\xbf") ? 3 : 0;
+        qsizetype at = start;
+        while (at < bytes.size() && QByteArrayView(" \t\r\n").contains(bytes[at]))
+            ++at;
+        return at == start ? bytes : bytes.sliced(at);
+    }
+
+    // Nothing for a value that can't be read; the others stay.
     std::optional<Value> element(int depth)
     {
         const QString type = m_xml.name().toString();
-        if (type == u"array") return depth < m_deepest ? list(depth) : std::nullopt;
-        if (type == u"dict") return depth < m_deepest ? dictionary(depth) : std::nullopt;
-        const QString text = m_xml.readElementText();
+        const bool isList = type == u"array";
+        if (isList || type == u"dict") {
+            if (depth >= m_deepest) m_xml.raiseError("nested too deeply");
+            return isList ? list(depth) : dictionary(depth);
+        }
+        const QString text = m_xml.readElementText(QXmlStreamReader::SkipChildElements);
         if (type == u"string") return Value(text);
         if (type == u"true") return Value(true);
         if (type == u"false") return Value(false);
@@ -52,9 +67,7 @@ private:
     {
         Value::List list;
         while (m_xml.readNextStartElement()) {
-            const auto value = element(depth + 1);
-            if (!value) return {};
-            list << *value;
+            if (const auto value = element(depth + 1)) list << *value;
         }
         return Value(list);
     }
@@ -62,12 +75,15 @@ private:
     std::optional<Value> dictionary(int depth)
     {
         Value::Dictionary dictionary;
+        std::optional<QString> key;
         while (m_xml.readNextStartElement()) {
-            if (m_xml.name() != u"key") return {};
-            const QString key = m_xml.readElementText();
-            const auto value = m_xml.readNextStartElement() ? element(depth + 1) : std::nullopt;
-            if (!value) return {};
-            dictionary.insert(key, *value);
+            if (m_xml.name() == u"key") {
+                key = m_xml.readElementText(QXmlStreamReader::SkipChildElements);
+                continue;
+            }
+            const auto value = element(depth + 1);
+            if (key && value) dictionary.insert(*key, *value);
+            key.reset();
         }
         return Value(dictionary);
     }

@@ -2,5 +2,6 @@
 
 #include "Mac/Value.h"
 
-// Nothing for what is damaged or holds more than `deepest` lists within each other.
+// Passes over single values that can't be read. Nothing for what is damaged or holds more than
+// `deepest` lists within each other.
 std::optional<Value> parseXmlPlist(const QByteArray &bytes, int deepest);

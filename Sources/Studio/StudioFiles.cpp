@@ -118,14 +118,6 @@ QByteArray readNext(const Descriptor &file, qint64 length, const QString &path)
     return bytes;
 }
 
-QByteArray readAll(const QString &real, const QString &path, qint64 limit, bool headOnly)
-{
-    const Descriptor file(real, O_RDONLY, path);
-    const qint64 size = sizeOfRegular(file, path);
-    if (!headOnly && size > limit) throw failure(Kind::TooLarge, path);
-    return readNext(file, std::min(size, limit), path);
-}
-
 std::optional<FileInfo> infoOf(const QString &real, int flags)
 {
     struct stat about;
@@ -262,7 +254,10 @@ void StudioFiles::check(Call call, const QString &path) const
 QByteArray StudioFiles::read(const QString &path, qint64 limit) const
 {
     check(Call::Read, path);
-    return readAll(real(path), path, limit, false);
+    const Descriptor file(real(path), O_RDONLY, path);
+    const qint64 size = sizeOfRegular(file, path);
+    if (size > limit) throw failure(Kind::TooLarge, path);
+    return readNext(file, size, path);
 }
 
 bool StudioFiles::holds(const QString &path, const QByteArray &bytes) const
@@ -278,10 +273,14 @@ bool StudioFiles::holds(const QString &path, const QByteArray &bytes) const
     return true;
 }
 
-QByteArray StudioFiles::readHead(const QString &path, qint64 length) const
+QByteArray StudioFiles::readPart(const QString &path, qint64 from, qint64 length) const
 {
     check(Call::Read, path);
-    return readAll(real(path), path, length, true);
+    const Descriptor file(real(path), O_RDONLY, path);
+    const qint64 rest = sizeOfRegular(file, path) - from;
+    if (rest <= 0) return {};
+    if (::lseek(file.fd, from, SEEK_SET) < 0) failWith(errno, path);
+    return readNext(file, std::min(rest, length), path);
 }
 
 std::optional<FileInfo> StudioFiles::info(const QString &path) const

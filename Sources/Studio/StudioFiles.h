@@ -27,7 +27,7 @@ public:
 
     QByteArray read(const QString &path, qint64 limit = anySize) const override;
     bool holds(const QString &path, const QByteArray &bytes) const override;
-    QByteArray readHead(const QString &path, qint64 length) const override;
+    QByteArray readPart(const QString &path, qint64 from, qint64 length) const override;
     std::optional<FileInfo> info(const QString &path) const override;
     std::optional<FileInfo> target(const QString &path) const override;
     QString resolved(const QString &path) const override;

@@ -37,7 +37,12 @@ private Q_SLOTS:
     {
         const QByteArray tag = "<L NAME=\"A &amp; B\" T='NAME=\"x\"' POS=\"1\" POS=\"2\" />";
         const auto attributes = Markup::attributes(tag);
-        QCOMPARE(attributes, (QMap<QString, QString>{{"NAME", "A & B"}, {"POS", "2"}}));
+        QCOMPARE(attributes,
+                 (QMap<QString, QString>{{"NAME", "A & B"}, {"T", "NAME=\"x\""}, {"POS", "2"}}));
+        QCOMPARE(Markup::withAttribute("<L NAME='a \"b\"' POS = \"1\" />", "NAME", "it's"),
+                 "<L NAME='it&apos;s' POS = \"1\" />");
+        QCOMPARE(Markup::withAttribute("<L NAME='a' POS =\n\"1\" />", "POS", "2"),
+                 "<L NAME='a' POS =\n\"2\" />");
         QCOMPARE(Markup::withAttribute("<L POS=\"1\" NAME=\"x\" />", "NAME", "<$1>"),
                  "<L POS=\"1\" NAME=\"&lt;$1&gt;\" />");
         QCOMPARE(Markup::withAttribute("<L POS=\"1\" />", "BANK", "8"),

@@ -55,6 +55,17 @@ private Q_SLOTS:
         QCOMPARE(QString::fromUtf8(text->toUtf8()), *text);
     }
 
+    void passesOverWhatCantBeRead()
+    {
+        const QByteArray text = "<?xml version='1.0'?><plist><dict><key>a</key><integer>x</integer>"
+                                "<key>b</key><date/><key>c</key><strange>1</strange><key>d</key>"
+                                "<key>e</key><array><real>-</real><true/></array></dict></plist>";
+        const std::optional<Value> value = Value::Dictionary{{"e", Value::List{true}}};
+        for (const QByteArray &whole : {text, "\n " + text, text + "<more", text + "\n\0"})
+            QCOMPARE(parsePlist(whole), value);
+        QVERIFY(!parsePlist(text.left(text.indexOf("</dict>"))));
+    }
+
     void refusesAZeroByteInXml()
     {
         const QByteArray whole = "<plist><string>a b</string></plist>";

@@ -77,6 +77,24 @@ private Q_SLOTS:
         QCOMPARE(encode(scan(studio)), encode(rig));
     }
 
+    void refusesToLeaveOutWhatCantBeListed_data()
+    {
+        QTest::addColumn<QString>("folder");
+        for (const QString &folder : {paths.plugIns, paths.plugIns + "/Fennel DSP", paths.unused,
+                                      paths.cache, paths.waves, paths.waves + "/Plug-Ins V15"})
+            QTest::newRow(qPrintable(folder)) << folder;
+    }
+    void refusesToLeaveOutWhatCantBeListed()
+    {
+        QFETCH(QString, folder);
+        TestStudio studio;
+        installPlugins(studio);
+        studio.files.fail(StudioFiles::Call::List, folder, FileError::Kind::Other);
+        QVERIFY(!failureOf([&] { scan(studio); }).isEmpty());
+        studio.files.remove(folder);
+        QCOMPARE(failureOf([&] { scan(studio); }), QString());
+    }
+
     void looksIntoFoldersButNotIntoPackages()
     {
         TestStudio studio;
@@ -137,9 +155,6 @@ private Q_SLOTS:
         QVERIFY(QFile::resize(studio.files.real(paths.cache + "/huge.txt"), 100 << 20));
         QFile::link(".", studio.files.real(paths.plugIns + "/Loop"));
         QCOMPARE(scan(studio), before);
-
-        studio.files.fail(StudioFiles::Call::List, paths.cache, FileError::Kind::NoPermission);
-        QCOMPARE(scan(studio).plugin("aax:com.avid.clickii")->inCache, false);
     }
 
     void namesWavesBundles_data()

@@ -44,7 +44,7 @@ private Q_SLOTS:
         const QList<Move> moved{
             {"A.aaxplugin", true}, {"Sub/C.aaxplugin", true}, {"B.aaxplugin", true}};
         QCOMPARE(result.moved, moved);
-        QVERIFY(result.logged);
+        QVERIFY(result.unlogged.isEmpty());
         QCOMPARE(texts(result),
                  QStringList({"Gone.aaxplugin: not in Plug-Ins",
                               "Twice.aaxplugin: Plug-Ins (Unused) already has a copy - "
@@ -158,12 +158,15 @@ private Q_SLOTS:
     void tellsWhenUndoWontKnow()
     {
         TestStudio studio;
-        studio.put(active("A.aaxplugin"), "a");
+        for (const char *file : {"A.aaxplugin", "B.aaxplugin"})
+            studio.put(active(file), file);
         studio.files.fail(Call::Append, log, Kind::NoSpace);
-        const auto result =
-            PluginMover(studio.mac).move({{"A.aaxplugin", true}}, paths, log, false);
-        QCOMPARE(result.moved.size(), 1);
-        QVERIFY(!result.logged);
+        const QList<Move> moves{{"A.aaxplugin", true}, {"B.aaxplugin", true}};
+        PluginMover mover(studio.mac);
+        const auto result = mover.move(moves, paths, log, false);
+        QCOMPARE(result.moved, moves);
+        QCOMPARE(result.unlogged, moves.first(1));
+        QCOMPARE(mover.lastBatch(log)->moves, moves.last(1));
     }
 
     void plansTheMatch()

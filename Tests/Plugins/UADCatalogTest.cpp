@@ -62,15 +62,27 @@ private Q_SLOTS:
                                      {"uaudio_d", "download", "D", "CloudUserPlugins"},
                                      {"uaudio_d", "deactivate", "D"},
                                      {"uaudio_e", "download", "E", "clouduserplugins"}});
-        const auto events = UAConnectLog::read(QString::fromUtf8(log));
-        QCOMPARE(events.activated, (QMap<QString, QString>{{"uaudio_a", "A 2"}}));
-        QCOMPARE(events.ownedDownloads, (QMap<QString, QString>{{"uaudio_d", "D"}}));
-
         TestStudio studio;
         const QString path = UAConnectLog::path(studio.places);
         QVERIFY(!UAConnectLog::read(studio.files, path).logFound);
         studio.put(path, "\xff\xfe\n" + log);
-        QCOMPARE(UAConnectLog::read(studio.files, path), events);
+        const auto events = UAConnectLog::read(studio.files, path);
+        QVERIFY(events.logFound);
+        QCOMPARE(events.activated, (QMap<QString, QString>{{"uaudio_a", "A 2"}}));
+        QCOMPARE(events.ownedDownloads, (QMap<QString, QString>{{"uaudio_d", "D"}}));
+    }
+
+    void readsALogOfAnyLength()
+    {
+        TestStudio studio;
+        const QString path = UAConnectLog::path(studio.places);
+        QByteArray log;
+        const int count = 20'000; // 2 MB
+        for (int i = 0; i < count; ++i)
+            log += "2025-01-01 execute command: uaudio_" + QByteArray::number(i) +
+                   "/activate, software: A plug-in with a name, client: UAConnect\n";
+        studio.put(path, log);
+        QCOMPARE(UAConnectLog::read(studio.files, path).activated.size(), count);
     }
 };
 

@@ -30,7 +30,7 @@ private Q_SLOTS:
         const auto repair = blank.planRepair(studio.mac, {});
         QCOMPARE(repair.report.summary(),
                  "The track names were still there; their tables are put back in order.");
-        QVERIFY(S6Session::apply(studio.mac, writer, repair).endsWith("before S6 repair"));
+        QVERIFY(S6Session::apply(writer, repair).endsWith("before S6 repair"));
         const S6Session mended = S6Session::open(studio.mac, path);
         QVERIFY(!mended.hasBlankLookupTables());
         QCOMPARE(mended.original, before);
@@ -56,7 +56,7 @@ private Q_SLOTS:
         QCOMPARE(repair.report.sources.size(), 1);
         QCOMPARE(repair.report.sources[0].path, older);
         QVERIFY(repair.report.cleared.isEmpty());
-        S6Session::apply(studio.mac, writer, repair);
+        S6Session::apply(writer, repair);
         QCOMPARE(S6Session::open(studio.mac, path).original,
                  S6Session::open(studio.mac, older).original);
     }
@@ -98,25 +98,44 @@ private Q_SLOTS:
                                           "session's tracks (each fader's track number "
                                           "and kind match). 12 faders can't be named and will be "
                                           "left empty: Vocals 10, Locked faders 2.");
-        S6Session::apply(studio.mac, writer, repair);
+        S6Session::apply(writer, repair);
         const S6Session mended = S6Session::open(studio.mac, path);
         QCOMPARE(mended.nameOf(mended.original.layouts[2].strips[8]), "Lead Vox");
         QVERIFY(mended.original.layouts[3].strips.isEmpty() && mended.original.locks.isEmpty());
         QCOMPARE(mended.document.unnamedTracks(), 0);
     }
 
-    void writesNothingThatStaysUnnamed()
+    void clearsWhatCannotBeNamed()
     {
         TestStudio studio;
         SafeWriter writer(studio.mac);
         S6Sample::Song song = S6Sample::song();
-        song.spillTrack = 24; // beyond layouts and locked faders
-        studio.put(path, file(song, Tables::Lost));
-        const QByteArray before = studio.get(path);
+        song.spillTrack = 24;
+        QCOMPARE(song.tracks[38].kind, 4); // the console has no number for those
+        song.layouts[1].tracks = {{0, 3}, {5, 38}};
+        song.tables = Tables::Lost;
+        studio.put(path,
+                   sessionFile(S6Sample::document(song).replace(" TYPE=\"0\"", ""), song.tracks));
         const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {});
-        QVERIFY(!failureOf([&] { S6Session::apply(studio.mac, writer, repair); }).isEmpty());
-        QCOMPARE(studio.get(path), before);
-        QVERIFY(writer.backups(path).isEmpty());
+        QVERIFY2(repair.report.summary().endsWith(
+                     "left empty: Tracking 1, Locked faders 2, Spill zones 1."),
+                 qPrintable(repair.report.summary()));
+        S6Session::apply(writer, repair);
+        const S6Session mended = S6Session::open(studio.mac, path);
+        QCOMPARE(mended.original.layouts[1].strips.keys(), QList<int>{0});
+        QCOMPARE(mended.document.unnamedTracks(), 0);
+    }
+
+    void plansNothingThatStaysUnnamed()
+    {
+        TestStudio studio;
+        S6Sample::Song song = S6Sample::song();
+        song.tables = Tables::Lost;
+        QByteArray document = S6Sample::document(song);
+        document.replace("<KnobMaps>", "<Elsewhere><Track UID=\"9\" /></Elsewhere><KnobMaps>");
+        studio.put(path, sessionFile(document, song.tracks));
+        const S6Session session = S6Session::open(studio.mac, path);
+        QVERIFY(!failureOf([&] { session.planRepair(studio.mac, {}); }).isEmpty());
     }
 
     void looksNearbyForCandidates()

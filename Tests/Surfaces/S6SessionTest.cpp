@@ -112,6 +112,12 @@ private Q_SLOTS:
             QString::fromUtf8(document).replace(QRegularExpression("\\n *"), "").toUtf8());
         row("a layout without name and number",
             QByteArray(document).replace(" NAME=\"Tracking\" POS=\"1\"", " COLOR=\"1\""));
+        row("other quotes and blanks",
+            QString::fromUtf8(document)
+                .replace(QRegularExpression("NAME=\"([^\"]*)\" POS=\""), "NAME='\\1' POS = \"")
+                .toUtf8());
+        row("knob maps indented anyhow",
+            QByteArray(document).replace("\n     <", "\n  \t <").replace("\n       <", "\n <"));
         S6Sample::Song odd = song;
         odd.layouts[2].bank = 8;
         odd.layouts[3].number = 2; // twice
@@ -197,6 +203,27 @@ private Q_SLOTS:
         QCOMPARE(written.original.layouts[1].name, "AB");
         QCOMPARE(written.original.layouts[1].strips, wanted.layouts[1].strips);
         QVERIFY(written.document.bytes().contains(">Tick</Entry>"));
+    }
+
+    void keepsTwinsApart()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        S6Sample::Song song = S6Sample::song();
+        for (int i : {1, 2})
+            song.layouts[i].name = "Twin", song.layouts[i].number = 4;
+        QByteArray document = S6Sample::document(song);
+        for (const char *mark : {"first", "second"}) { // what the editor doesn't know
+            const qsizetype at = document.indexOf("\"Twin\" POS=\"4\">");
+            document.insert(at + 14, " MARK=\"" + QByteArray(mark) + '"');
+        }
+        const S6Session session = opened(studio, sessionFile(document, song.tracks));
+        S6::Surface wanted = session.original;
+        wanted.layouts[3].name = "Renamed";
+        session.write(studio.mac, writer, wanted);
+        const QByteArray written = S6Session::open(studio.mac, path).document.bytes();
+        QCOMPARE(written.count("MARK=\"first\""), 1);
+        QCOMPARE(written.count("MARK=\"second\""), 1);
     }
 
     void followsTheOpenLayout()

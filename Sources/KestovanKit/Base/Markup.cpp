@@ -3,6 +3,7 @@
 #include "KestovanKit/Base/PrefsError.h"
 #include "KestovanKit/Base/TextRules.h"
 
+#include <QXmlStreamReader>
 #include <charconv>
 
 namespace {
@@ -41,8 +42,24 @@ std::optional<qsizetype> tagEnd(QByteArrayView text, qsizetype at, qsizetype end
 
 struct Attribute {
     QByteArrayView name;
-    Markup::Range value; // in the tag, between double quotes
+    Markup::Range value; // in the tag, between its quotes
 };
+
+// The value after an attribute's name: ="5", ='5', = "5". Nothing when there is none.
+std::optional<Markup::Range> valueAfter(QByteArrayView tag, qsizetype at)
+{
+    const auto skipWhite = [&] {
+        while (at < tag.size() && isWhite(tag[at]))
+            ++at;
+    };
+    skipWhite();
+    if (at >= tag.size() || tag[at] != '=') return {};
+    ++at;
+    skipWhite();
+    if (at >= tag.size() || (tag[at] != '"' && tag[at] != '\'')) return {};
+    const qsizetype close = tag.indexOf(tag[at], at + 1);
+    return close < 0 ? std::nullopt : std::optional(Markup::Range{at + 1, close});
+}
 
 QList<Attribute> attributesOf(QByteArrayView tag)
 {
@@ -62,11 +79,10 @@ QList<Attribute> attributesOf(QByteArrayView tag)
         const qsizetype name = at;
         while (at < tag.size() && isNamePart(tag[at]))
             ++at;
-        if (!tag.sliced(at).startsWith("=\"")) continue;
-        const qsizetype start = at + 2, close = tag.indexOf('"', start);
-        if (close < 0) break;
-        found.append({tag.sliced(name, at - name), {start, close}});
-        at = close + 1;
+        const auto value = valueAfter(tag, at);
+        if (!value) continue;
+        found.append({tag.sliced(name, at - name), *value});
+        at = value->end + 1;
     }
     return found;
 }
@@ -190,6 +206,15 @@ QByteArray Markup::opened(const QByteArray &tag)
     return tag.endsWith("/>") ? tag.chopped(2).trimmed() + '>' : tag;
 }
 
+bool Markup::isWellFormed() const
+{
+    QXmlStreamReader xml(m_bytes);
+    xml.setNamespaceProcessing(false);
+    while (!xml.atEnd())
+        xml.readNext();
+    return !xml.hasError();
+}
+
 qsizetype Markup::lineStart(qsizetype at) const
 {
     return at > 0 ? m_bytes.lastIndexOf('\n', at - 1) + 1 : 0;
@@ -218,7 +243,8 @@ QByteArray Markup::textWithIndent(Range range) const
 
 QByteArray Markup::newline() const
 {
-    return m_bytes.contains("\r\n") ? "\r\n" : "\n";
+    const qsizetype first = m_bytes.indexOf('\n');
+    return first > 0 && m_bytes[first - 1] == '\r' ? "\r\n" : "\n";
 }
 
 void Markup::setChildren(Edits &edits, const Element &parent, const QList<Range> &old,

@@ -61,6 +61,8 @@ public:
                                     const QString &value);
     static QByteArray opened(const QByteArray &tag); // <Name> for <Name />
 
+    bool isWellFormed() const; // as every reader of XML sees it
+
     qsizetype lineStart(qsizetype at) const; // after the line feed before it
     // The blanks and tabs that begin its line; other markup before it doesn't count.
     QByteArray lineIndent(qsizetype at) const;

@@ -25,3 +25,14 @@ QStringList Readable::names(const FileOps &files, const QString &folder, FileOps
 {
     return unlessItFails([&] { return files.list(folder, hidden); }).value_or(QStringList());
 }
+
+QStringList Readable::namesUnlessMissing(const FileOps &files, const QString &folder,
+                                         FileOps::Hidden hidden)
+{
+    try {
+        return files.list(folder, hidden);
+    } catch (const FileError &error) {
+        if (error.kind != FileError::Kind::NotFound) throw;
+        return {};
+    }
+}

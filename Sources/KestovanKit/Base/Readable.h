@@ -11,4 +11,8 @@ std::optional<QByteArray> head(const FileOps &files, const QString &path, qint64
 QStringList names(const FileOps &files, const QString &folder,
                   FileOps::Hidden hidden = FileOps::Hidden::Skip);
 
+// Only what isn't there has no names: anything else that can't be listed throws FileError.
+QStringList namesUnlessMissing(const FileOps &files, const QString &folder,
+                               FileOps::Hidden hidden = FileOps::Hidden::Skip);
+
 } // namespace Readable

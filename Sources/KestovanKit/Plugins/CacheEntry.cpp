@@ -47,7 +47,7 @@ QMap<QString, PluginInventory::CacheEntry> PluginInventory::readCache(const File
                                                                       const QString &folder)
 {
     QMap<QString, CacheEntry> entries;
-    const QStringList names = Readable::names(files, folder, FileOps::Hidden::Show);
+    const QStringList names = Readable::namesUnlessMissing(files, folder, FileOps::Hidden::Show);
     for (const QString &name : names) {
         if (pathExtension(name) != u"txt") continue;
         EntryReader reader;

@@ -111,8 +111,12 @@ QStringList cacheFiles(const FileOps &files, const PluginInventory::Paths &paths
     QStringList names = Readable::names(files, paths.cache, FileOps::Hidden::Show);
     if (!files.target(paths.plugIns)) return names;
     QSet<QString> installed;
-    for (const QString &file : PluginInventory::aaxFiles(files, paths.plugIns))
-        installed.insert(textKey(lastComponent(file)));
+    try {
+        for (const QString &file : PluginInventory::aaxFiles(files, paths.plugIns))
+            installed.insert(textKey(lastComponent(file)));
+    } catch (const FileError &) {
+        return names; // who knows what is installed
+    }
     names.removeIf([&](const QString &name) {
         const qsizetype at = name.indexOf(extension);
         return at >= 0 && !installed.contains(textKey(name.left(at + extension.size())));

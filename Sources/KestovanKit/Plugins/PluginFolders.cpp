@@ -24,7 +24,7 @@ bool isPackage(const FileOps &files, const QString &folder)
 void addAaxFiles(const FileOps &files, const QString &folder, const QString &below,
                  QStringList &found)
 {
-    for (const QString &name : Readable::names(files, folder)) {
+    for (const QString &name : Readable::namesUnlessMissing(files, folder)) {
         const QString path = folder + u'/' + name;
         if (pathExtension(name) == aaxExtension)
             found << below + name;

@@ -3,8 +3,7 @@
 #include "KestovanKit/Plugins/RigInventory.h"
 #include "Mac/Mac.h"
 
-// The plug-ins installed on this Mac, read afresh from the disk on every call. What can't be read
-// is missing from the result. Any thread.
+// The plug-ins installed on this Mac, read afresh from the disk on every call. Any thread.
 namespace PluginInventory {
 
 struct Paths {
@@ -19,10 +18,13 @@ struct Paths {
     QStringList watched(const FileOps &files) const;
 };
 
+// Throws FileError when a folder is there but can't be listed: an inventory with a part missing
+// would tell every other Mac that those plug-ins are gone.
 RigInventory read(Mac &mac, const QString &rigId, const QString &rigName, const Paths &paths,
                   const std::optional<QString> &proTools);
 
-// The AAX bundles at any depth below a folder, as paths within it, in plain order.
+// The AAX bundles at any depth below a folder, as paths within it, in plain order. Throws
+// FileError as `read` does.
 QStringList aaxFiles(const FileOps &files, const QString &folder);
 
 } // namespace PluginInventory

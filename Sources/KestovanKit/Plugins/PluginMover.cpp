@@ -74,27 +74,36 @@ PluginMover::Result PluginMover::move(const QList<Move> &moves, const PluginInve
     const QString batch = jsonDate(m_mac.clock.now()) + ' ' + m_mac.system.uuid().left(8);
     for (const Move &move : moves) {
         const auto reason = proToolsRunning ? QString("Pro Tools is open") : refusal(move, paths);
-        if (reason)
+        if (reason) {
             result.failed << Failed{move.file, *reason};
-        else
-            result.moved << move;
+            continue;
+        }
+        const bool ready = log && (!result.moved.isEmpty() || startLog(*log));
+        if (!ready || !appendLog(move, batch, *log)) result.unlogged << move;
+        result.moved << move;
     }
-    if (!result.moved.isEmpty()) result.logged = log && appendLog(result.moved, batch, *log);
     return result;
 }
 
-bool PluginMover::appendLog(const QList<Move> &moves, const QString &batch, const QString &log)
+bool PluginMover::startLog(const QString &log)
 {
-    QByteArray lines;
-    for (const Move &move : moves)
-        lines += encode(LogLine{batch, move.file, move.toUnused}, JsonStyle::Compact) + '\n';
     try {
         m_mac.files.makePath(parentFolder(log));
         // A last line that was cut short must not swallow the first of these.
-        const QByteArray before =
-            m_mac.files.exists(log) ? m_mac.files.read(log, largestLog) : QByteArray();
-        if (!before.isEmpty() && !before.endsWith('\n')) lines.prepend('\n');
-        m_mac.files.append(log, lines);
+        const auto info = m_mac.files.target(log);
+        if (info && info->size > 0 && m_mac.files.readPart(log, info->size - 1, 1) != "\n")
+            m_mac.files.append(log, "\n");
+        return true;
+    } catch (const FileError &) {
+        return false;
+    }
+}
+
+bool PluginMover::appendLog(const Move &move, const QString &batch, const QString &log)
+{
+    const LogLine line{batch, move.file, move.toUnused};
+    try {
+        m_mac.files.append(log, encode(line, JsonStyle::Compact) + '\n');
         return true;
     } catch (const FileError &) {
         return false;

@@ -19,8 +19,7 @@ public:
     struct Result {
         QList<Move> moved;
         QList<Failed> failed;
-        // False: undo doesn't know of what was moved, and would take back older moves.
-        bool logged = true;
+        QList<Move> unlogged = {}; // of those moved: undo doesn't know of them
     };
     struct Batch {
         QString date; // its id: the time and a random part
@@ -46,7 +45,8 @@ public:
 
     explicit PluginMover(Mac &mac) : m_mac(mac) {}
 
-    // Each move by itself: one that is refused stays where it was and gives its reason.
+    // Each move by itself: one that is refused stays where it was and gives its reason. What is
+    // done is logged at once, so that a move cut short can be taken back.
     Result move(const QList<Move> &moves, const PluginInventory::Paths &paths,
                 const std::optional<QString> &log, bool proToolsRunning);
     // Nothing when the log holds no move.
@@ -56,7 +56,8 @@ public:
 
 private:
     std::optional<QString> refusal(const Move &move, const PluginInventory::Paths &paths);
-    bool appendLog(const QList<Move> &moves, const QString &batch, const QString &log);
+    bool startLog(const QString &log);
+    bool appendLog(const Move &move, const QString &batch, const QString &log);
 
     Mac &m_mac;
 };

@@ -20,7 +20,7 @@ inline QString path(const Places &places)
 {
     return places.library() + "/Logs/Universal Audio/UA Connect.log";
 }
+// However long it has grown: read in pieces.
 Events read(const FileOps &files, const QString &path);
-Events read(const QString &text);
 
 } // namespace UAConnectLog

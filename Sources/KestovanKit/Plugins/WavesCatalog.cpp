@@ -122,9 +122,9 @@ QList<Variant> audioSuiteTwins(const QList<Variant> &inserts)
 
 } // namespace
 
-QStringList WavesCatalog::versionFolders(const FileOps &files, const QString &waves)
+QStringList WavesCatalog::versionFolders(QStringList names)
 {
-    QStringList names = Readable::names(files, waves).filter(QRegularExpression("^Plug-Ins V"));
+    names.removeIf([](const QString &name) { return !name.startsWith(u"Plug-Ins V"); });
     tolerantStableSort(names,
                        [](const QString &a, const QString &b) { return finderCompare(a, b) > 0; });
     return names;
@@ -160,7 +160,7 @@ QList<WavesCatalog::Ranked> WavesCatalog::bundleVariants(const FileOps &files,
 QList<Variant> WavesCatalog::variants(const FileOps &files, const QString &waves)
 {
     QList<Ranked> ranked;
-    for (const QString &version : versionFolders(files, waves)) {
+    for (const QString &version : versionFolders(Readable::names(files, waves))) {
         const QString folder = waves + u'/' + version;
         for (const QString &name : Readable::names(files, folder, FileOps::Hidden::Show))
             if (pathExtension(name) == u"bundle")

@@ -11,8 +11,8 @@ struct Ranked {
     int rank = 0; // 0 is preferred over 1
 };
 
-// The folders of Waves' versions, the newest first.
-QStringList versionFolders(const FileOps &files, const QString &waves);
+// Those of Waves' versions among the names in its folder, the newest first.
+QStringList versionFolders(QStringList names);
 // Of a bundle's "Contents/Resources".
 QList<Ranked> bundleVariants(const FileOps &files, const QString &resources);
 // Inserts, then the AudioSuite variants that follow from them.

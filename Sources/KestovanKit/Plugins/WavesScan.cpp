@@ -45,9 +45,10 @@ QList<RigPlugin> PluginInventory::waves(const FileOps &files, const QString &fol
 {
     QList<RigPlugin> plugins;
     QMap<QString, qsizetype> places; // by bundle name
-    for (const QString &version : WavesCatalog::versionFolders(files, folder)) {
+    for (const QString &version :
+         WavesCatalog::versionFolders(Readable::namesUnlessMissing(files, folder))) {
         const QString label = version.mid(QStringLiteral("Plug-Ins ").size());
-        for (const QString &name : Readable::names(files, folder + u'/' + version)) {
+        for (const QString &name : Readable::namesUnlessMissing(files, folder + u'/' + version)) {
             if (pathExtension(name) != u"bundle") continue;
             const QString path = folder + u'/' + version + u'/' + name;
             const Value::Dictionary info = PluginInventory::info(files, path);

@@ -12,6 +12,26 @@ static std::optional<QString> textOf(const Markup &markup, QByteArrayView name)
     return QString::fromUtf8(markup.view(element->inner));
 }
 
+// The next line without its indentation, taken off the text.
+static QByteArrayView takeLine(QByteArrayView &text)
+{
+    while (!text.isEmpty() && (text.front() == ' ' || text.front() == '\t'))
+        text = text.sliced(1);
+    const qsizetype feed = text.indexOf('\n'), end = feed < 0 ? text.size() : feed + 1;
+    const QByteArrayView line = text.first(end);
+    text = text.sliced(end);
+    return line;
+}
+
+bool KnobMap::operator==(const KnobMap &other) const
+{
+    QByteArrayView own = xml, its = other.xml;
+    if (own == its) return true;
+    while (!own.isEmpty() && !its.isEmpty())
+        if (takeLine(own) != takeLine(its)) return false;
+    return own.isEmpty() && its.isEmpty();
+}
+
 std::optional<KnobMap> KnobMap::parse(const QByteArray &text)
 {
     const Markup whole(text);

@@ -15,7 +15,8 @@ struct KnobMap {
     int knobs = 0;
     std::optional<QString> function;
 
-    bool operator==(const KnobMap &) const = default;
+    // However they are indented: another place in a document may need another indentation.
+    bool operator==(const KnobMap &other) const;
 
     // Nothing when the text holds no knob map.
     static std::optional<KnobMap> parse(const QByteArray &text);

@@ -65,7 +65,7 @@ S6XML withoutTracks(const S6XML &document)
                    : std::nullopt;
     });
     static const QRegularExpression open(
-        QStringLiteral("(LASTLAYOUT|LASTMETERLAYOUT|LASTPOSTLAYOUT)=\"[0-9]+\""));
+        QStringLiteral("(LASTLAYOUT|LASTMETERLAYOUT|LASTPOSTLAYOUT)\\s*=\\s*[\"'][0-9]+[\"']"));
     return S6XML(QString::fromUtf8(stripped.bytes())
                      .replace(open, "\\1=\"" + QString::number(S6XML::none) + '"')
                      .toUtf8());

@@ -254,14 +254,10 @@ public:
             S6::Layout &layout = surface.layouts[i];
             const QList<int> faders = unnamed(layout.strips);
             if (faders.isEmpty()) continue;
-            if (isAllOurTracks(m_layouts[i])) {
-                for (const int fader : faders)
-                    if (const S6::Track *track = trackOf(layout.strips[fader]))
-                        layout.strips[fader] = S6::Assignment::track(track->guid);
-                m_report.fromTracks << layout.name;
-            } else {
-                clear(layout.strips, faders, layout.name);
-            }
+            const QList<int> lost =
+                isAllOurTracks(m_layouts[i]) ? nameFromTracks(layout.strips, faders) : faders;
+            if (lost.size() < faders.size()) m_report.fromTracks << layout.name;
+            if (!lost.isEmpty()) clear(layout.strips, lost, layout.name);
         }
         if (const QList<int> faders = unnamed(surface.locks); !faders.isEmpty())
             clear(surface.locks, faders, "Locked faders");
@@ -277,9 +273,18 @@ private:
                 faders << strip.key();
         return faders;
     }
-    const S6::Track *trackOf(const S6::Assignment &assignment) const
+    // Gives back those that can't be named: nobody knows how a console writes some kinds.
+    QList<int> nameFromTracks(S6::Strips &strips, const QList<int> &faders) const
     {
-        return trackAt(m_session.tracks, Markup::attributes(assignment.xml));
+        QList<int> lost;
+        for (const int fader : faders) {
+            const auto *track = trackAt(m_session.tracks, Markup::attributes(strips[fader].xml));
+            if (track && track->kind.s6Type())
+                strips[fader] = S6::Assignment::track(track->guid);
+            else
+                lost << fader;
+        }
+        return lost;
     }
     bool isAllOurTracks(const S6XML::Layout &layout) const
     {
@@ -302,6 +307,24 @@ private:
     const QList<S6XML::Layout> m_layouts; // as the surface has them
     S6RepairReport &m_report;
 };
+
+// Spill zones are no part of a surface that we edit: their unnamed faders are emptied in place.
+QByteArray withoutUnnamedSpills(const S6XML &document, S6RepairReport &report)
+{
+    const auto section = document.element("SpillZones");
+    if (!section) return document.bytes();
+    const Tables tables = tablesOf(document);
+    Edits edits;
+    int faders = 0;
+    for (const Markup::Element &strip : document.elements("Strip", section->inner)) {
+        const auto track = document.findOpen("Track", strip.inner);
+        if (!track || isNamed(tables, document.attributes(*track))) continue;
+        edits.replace(strip.all, document.text(strip.tag).chopped(1) + " />");
+        ++faders;
+    }
+    if (faders) report.cleared << S6RepairReport::Cleared{"Spill zones", faders};
+    return edits.applied(document.bytes());
+}
 
 QString faderCount(int count)
 {
@@ -359,20 +382,21 @@ S6Session::Repair S6Session::planRepair(Mac &mac, const QStringList &candidates)
 
     const auto rebuilt = edited(withTables(document, blank, names.tables()));
     if (!rebuilt) throw PrefsError::damaged(name() + "'s repair changed nothing.");
-    const S6Session repaired = read(mac, path, m_data, rebuilt->bytes);
+    S6Session repaired = read(mac, path, m_data, rebuilt->bytes);
     const S6::Surface surface = Strips(repaired, report).mended();
-    return {report, repaired, surface};
+    if (const auto spills = repaired.edited(withoutUnnamedSpills(repaired.document, report)))
+        repaired = read(mac, path, m_data, spills->bytes);
+
+    const Edited result = repaired.edited(mac, surface)
+                              .value_or(Edited{repaired.m_file.bytes(), repaired.document.bytes()});
+    const S6XML written(result.document);
+    if (written.hasBlankTables() || written.unnamedTracks())
+        throw PrefsError::damaged(
+            name() + "'s repair would leave faders without a name, so nothing can be repaired.");
+    return {report, repaired, surface, result};
 }
 
-QString S6Session::apply(Mac &mac, SafeWriter &writer, const Repair &repair)
+QString S6Session::apply(SafeWriter &writer, const Repair &repair)
 {
-    const S6Session &session = repair.session;
-    const Edited result = session.edited(mac, repair.surface)
-                              .value_or(Edited{session.m_file.bytes(), session.document.bytes()});
-    const S6XML document(result.document);
-    if (document.hasBlankTables() || document.unnamedTracks())
-        throw PrefsError::damaged(
-            session.name() +
-            "'s repair would leave faders without a name, so nothing was written.");
-    return session.save(writer, result, "before S6 repair");
+    return repair.session.save(writer, repair.result, "before S6 repair");
 }

@@ -29,4 +29,5 @@ struct S6Session::Repair {
     S6RepairReport report;
     S6Session session; // with its tables rebuilt, in memory
     S6::Surface surface;
+    Edited result; // what will be written, already checked
 };

@@ -52,10 +52,10 @@ public:
     // Session files that may still hold the names, the likeliest first. Never throws.
     static QStringList repairCandidates(Mac &mac, const QString &session, const QString &prefs,
                                         int limit);
-    // Reads the candidates and writes nothing.
+    // Reads the candidates and writes nothing. What it gives can be applied as it is.
     Repair planRepair(Mac &mac, const QStringList &candidates) const;
     // The backup made.
-    static QString apply(Mac &mac, SafeWriter &writer, const Repair &repair);
+    static QString apply(SafeWriter &writer, const Repair &repair);
 
 private:
     S6Session(QString path, QByteArray data, PrefsFile file);

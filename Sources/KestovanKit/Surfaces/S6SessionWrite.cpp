@@ -54,6 +54,10 @@ std::optional<S6Session::Edited> S6Session::edited(const QByteArray &text) const
 
 void S6Session::check(const Edited &edited) const
 {
+    if (!Markup(edited.document).isWellFormed() && document.isWellFormed())
+        throw PrefsError::damaged(fileName() +
+                                  "'s S6 data wouldn't be readable after the change, so it wasn't "
+                                  "changed.");
     const PrefsFile now(edited.bytes);
     SessionCheck{fileName(), blockKey}(m_file, now);
 

@@ -100,8 +100,9 @@ void S6Writer::placeLayouts(const QList<S6::Layout> &layouts)
     for (const S6XML::Layout &layout : m_layouts)
         ranges << layout.element.all;
     QList<QByteArray> texts;
-    for (const S6::Layout &layout : layouts)
-        texts << layoutText(layout, indent);
+    const auto origins = originsOf(layouts);
+    for (qsizetype i = 0; i < layouts.size(); ++i)
+        texts << layoutText(layouts[i], origins[i], indent);
     m_document.setChildren(m_edits, *section, ranges, texts, m_unit);
 }
 
@@ -118,17 +119,26 @@ void S6Writer::followOpenLayout(const QList<S6::Layout> &layouts)
     }
 }
 
-// Numbers can occur twice; then the name tells.
-std::optional<qsizetype> S6Writer::originOf(const S6::Layout &layout) const
+// Numbers and names can occur twice: each layout that was there is the origin of one, first of
+// that which is most like it.
+QList<std::optional<qsizetype>> S6Writer::originsOf(const QList<S6::Layout> &layouts) const
 {
-    std::optional<qsizetype> found;
-    const auto &layouts = m_session.original.layouts;
-    for (qsizetype i = 0; i < layouts.size(); ++i) {
-        if (layouts[i].pos != layout.from) continue;
-        if (layouts[i].name == layout.name) return i;
-        if (!found) found = i;
+    const auto &before = m_session.original.layouts;
+    QList<std::optional<qsizetype>> origins(layouts.size());
+    QSet<qsizetype> used;
+    for (const auto &[byName, byStrips] :
+         {std::pair{true, true}, {true, false}, {false, true}, {false, false}}) {
+        for (qsizetype i = 0; i < layouts.size(); ++i) {
+            for (qsizetype old = 0; !origins[i] && old < before.size(); ++old) {
+                if (before[old].pos != layouts[i].from || used.contains(old)) continue;
+                if (byName && before[old].name != layouts[i].name) continue;
+                if (byStrips && before[old].strips != layouts[i].strips) continue;
+                origins[i] = old;
+                used << old;
+            }
+        }
     }
-    return found;
+    return origins;
 }
 
 S6::Strips S6Writer::byPosition(const S6::Layout &layout) const
@@ -144,9 +154,9 @@ S6::Strips S6Writer::byPosition(const S6::Layout &layout) const
     return strips;
 }
 
-QByteArray S6Writer::layoutText(const S6::Layout &layout, const QByteArray &indent)
+QByteArray S6Writer::layoutText(const S6::Layout &layout, std::optional<qsizetype> origin,
+                                const QByteArray &indent)
 {
-    const auto origin = originOf(layout);
     const S6::Layout before = origin ? m_session.original.layouts[*origin] : S6::Layout{};
     QByteArray tag = "<Layout NAME=\"\" POS=\"0\">", rest;
     if (origin) {

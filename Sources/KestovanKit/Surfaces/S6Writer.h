@@ -24,8 +24,10 @@ private:
     void addEntries();
     void prove(const QByteArray &text, S6::Surface wanted) const;
 
-    std::optional<qsizetype> originOf(const S6::Layout &layout) const;
-    QByteArray layoutText(const S6::Layout &layout, const QByteArray &indent);
+    // By their place in the session's surface; nothing for a new one.
+    QList<std::optional<qsizetype>> originsOf(const QList<S6::Layout> &layouts) const;
+    QByteArray layoutText(const S6::Layout &layout, std::optional<qsizetype> origin,
+                          const QByteArray &indent);
     S6::Strips byPosition(const S6::Layout &layout) const;
     // The text with a section's strips, which by position are to show `after` instead of `before`;
     // at least `count` of them, empty or not.
