@@ -1,112 +1,202 @@
 #include "KestovanApp/Model/Library.h"
 
-#include "KestovanApp/Model/NotBuilt.h"
+#include "KestovanKit/Base/TextRules.h"
 
-Library::Library(Common &common, SignedIn &signedIn) : m_common(common), m_signedIn(signedIn) {}
+Library::Library(Common &common, SignedIn &signedIn)
+    : m_common(common), m_signedIn(signedIn), m_places(common.mac, common.settings)
+{
+}
 
 QList<StoredProfile> Library::profiles() const
 {
-    return {};
+    return m_listed.value().profiles;
 }
 
 QList<ProfileLocation> Library::locations() const
 {
+    return m_listed.value().locations;
+}
+
+std::optional<StoredProfile> Library::at(const QString &file) const
+{
+    for (const StoredProfile &profile : profiles())
+        if (profile.file == file) return profile;
     return {};
 }
 
-std::optional<StoredProfile> Library::storedProfile(const QString &) const
+std::optional<StoredProfile> Library::storedProfile(const QString &name) const
 {
-    return {};
+    std::optional<StoredProfile> best;
+    for (const StoredProfile &profile : profiles()) {
+        if (!sameIgnoringCase(profile.profile.name, name)) continue;
+        const auto comesAndGoes = [&](const StoredProfile &one) {
+            return m_places.isTemporary(parentFolder(one.file));
+        };
+        if (!best || profile.date() > best->date() ||
+            (profile.date() == best->date() && comesAndGoes(*best) && !comesAndGoes(profile)))
+            best = profile;
+    }
+    return best;
 }
 
-std::optional<StoredProfile> Library::at(const QString &) const
+bool Library::isListed(const QString &file) const
 {
-    return {};
-}
-
-std::optional<StoredProfile> Library::selectedProfile() const
-{
-    return {};
+    if (at(file)) return true;
+    return std::ranges::any_of(locations(), [&](const ProfileLocation &location) {
+        return std::ranges::any_of(location.unreadable,
+                                   [&](const auto &one) { return one.file == file; });
+    });
 }
 
 std::optional<QString> Library::selectedFile() const
 {
-    return {};
+    if (const std::optional<StoredProfile> held = m_held) return held->file;
+    const QString wanted = m_wanted;
+    if (isListed(wanted)) return wanted;
+    if (const auto current = m_signedIn.now().current)
+        if (const auto profile = storedProfile(*current)) return profile->file;
+    const auto all = profiles();
+    return all.isEmpty() ? std::nullopt : std::optional(all.first().file);
+}
+
+std::optional<StoredProfile> Library::selectedProfile() const
+{
+    const auto file = selectedFile();
+    const auto profile = file ? at(*file) : std::nullopt;
+    return profile ? profile : m_held.value(); // its file may be gone for a moment
+}
+
+void Library::select(const QString &file)
+{
+    m_wanted = file;
+}
+
+Subscription Library::hold(const QString &file)
+{
+    m_wanted = file;
+    m_held = at(file);
+    return Subscription([this, number = ++m_holds, alive = m_scope.alive()] {
+        if (!alive.expired() && number == m_holds) m_held = std::nullopt;
+    });
+}
+
+bool Library::isHeld(const QString &file) const
+{
+    const std::optional<StoredProfile> held = m_held;
+    return held && held->file == file;
 }
 
 std::optional<StoredProfile> Library::roomDefault() const
 {
+    for (const StoredProfile &profile : profiles())
+        if (isRoom(profile.file)) return profile;
     return {};
 }
 
-bool Library::isRoom(const QString &) const
+bool Library::isRoom(const QString &file) const
 {
-    return {};
+    return ProfilePlaces::isRoom(m_common.mac, file);
 }
 
 QString Library::roomFolder() const
 {
-    return {};
+    return ProfilePlaces::roomFolder(m_common.mac);
 }
 
-std::optional<ProfileLocation> Library::unavailableLocation(const QString &) const
+std::optional<ProfileLocation> Library::unavailableLocation(const QString &holding) const
 {
+    for (const ProfileLocation &location : locations())
+        for (const QString &name : location.knownNames)
+            if (sameIgnoringCase(name, holding)) return location;
     return {};
 }
 
 void Library::refresh()
 {
-    notBuilt();
+    for (const ProfileLocation &place : m_places.all()) {
+        ProfileFolder &folder = m_folders[place.folder];
+        folder = ProfileFolder::read(m_common.mac.files, place.folder, folder);
+    }
+    publish();
 }
 
-void Library::select(const QString &)
+Library::Listed Library::listed() const
 {
-    notBuilt();
+    Listed now;
+    for (ProfileLocation place : m_places.all()) {
+        const ProfileFolder folder = m_folders.value(place.folder);
+        place.reachable = folder.listed;
+        if (folder.listed) {
+            place.unreadable = folder.unreadable;
+            for (const ProfileFolder::File &file : folder.profiles)
+                now.profiles << file.stored;
+        } else {
+            place.knownNames = m_places.knownNames(place.folder);
+        }
+        now.locations << place;
+    }
+    std::stable_sort(now.profiles.begin(), now.profiles.end(), [](const auto &a, const auto &b) {
+        return a.profile.created > b.profile.created;
+    });
+    return now;
 }
 
-Subscription Library::hold(const QString &)
+void Library::publish()
 {
-    notBuilt();
+    for (const ProfileLocation &place : m_places.all())
+        if (const ProfileFolder folder = m_folders.value(place.folder);
+            folder.listed && place.kind == ProfileLocation::Added)
+            m_places.remember(place.folder, folder.names());
+    Listed now = listed();
+    if (now == m_listed.value()) return;
+    m_listed = std::move(now);
+    changed.notify();
 }
 
-Saved Library::edit(const StoredProfile &, const std::function<void(Profile &)> &, Allowed)
+void Library::put(const StoredProfile &profile)
 {
-    notBuilt();
+    drop(profile.file);
+    auto &files = m_folders[parentFolder(profile.file)].profiles;
+    const auto at = std::ranges::find_if(
+        files, [&](const auto &other) { return other.stored.file > profile.file; });
+    files.insert(at, {profile, m_common.mac.files.target(profile.file)});
+    if (isHeld(profile.file)) m_held = profile;
 }
 
-Saved Library::add(Profile, const QString &)
+void Library::drop(const QString &file)
 {
-    notBuilt();
+    ProfileFolder &folder = m_folders[parentFolder(file)];
+    folder.profiles.removeIf([&](const auto &one) { return one.stored.file == file; });
+    folder.unreadable.removeIf([&](const auto &one) { return one.file == file; });
 }
 
-Saved Library::move(const StoredProfile &, const QString &)
+void Library::moved(const ProfileRef &from, const StoredProfile &to)
 {
-    notBuilt();
+    drop(from.file);
+    put(to);
+    if (isHeld(from.file)) m_held = to;
+    if (m_wanted.value() == from.file) m_wanted = to.file;
+    publish();
+    renamed.notify(from, to.ref());
 }
 
-Saved Library::trash(const StoredProfile &)
+void Library::addLocation(const QString &folder, bool temporary)
 {
-    notBuilt();
+    if (temporary)
+        m_places.addTemporary(folder);
+    else
+        m_places.add(folder);
+    refresh();
 }
 
-QCoro::Task<> Library::restoreProfile(StoredProfile, QString)
+void Library::removeLocation(const QString &folder)
 {
-    notBuilt();
-    co_return;
+    m_places.remove(folder);
+    refresh();
 }
 
-QCoro::Task<> Library::loadKeySession(std::optional<QString>)
+void Library::removeTemporary(const QString &volume)
 {
-    notBuilt();
-    co_return;
-}
-
-void Library::addLocation(const QString &, bool)
-{
-    notBuilt();
-}
-
-void Library::removeLocation(const QString &)
-{
-    notBuilt();
+    m_places.removeTemporary(volume);
+    refresh();
 }

@@ -1,33 +1,16 @@
 #pragma once
 
 #include "KestovanApp/Model/SignedIn.h"
-#include "KestovanKit/Profiles/Profile.h"
-
-struct StoredProfile {
-    QString file;
-    Profile profile;
-    ProfileRef ref() const { return {file, profile.name}; }
-    bool operator==(const StoredProfile &) const = default;
-};
-
-// One folder in which profiles lie.
-struct ProfileLocation {
-    enum Kind { Rig, Added, Temporary, Room };
-    struct Unreadable {
-        QString file, why;
-        bool operator==(const Unreadable &) const = default;
-    };
-    QString folder;
-    Kind kind = Added;
-    bool reachable = true;
-    QStringList knownNames = {}; // as last seen, while it can't be reached
-    QList<Unreadable> unreadable = {};
-    bool operator==(const ProfileLocation &) const = default;
-    QString displayName() const;
-};
+#include "KestovanApp/Services/ProfilePlaces.h"
 
 struct Saved {
-    enum How { Done, Same, Locked, Failed } how = Done;
+    enum How {
+        Done,
+        Same,
+        Locked,
+        Taken, // `profile` is the one that has the name
+        Failed
+    } how = Done;
     StoredProfile profile; // as it is stored now
     QString why;           // not: a finished sentence
     explicit operator bool() const { return how <= Same; }
@@ -58,7 +41,8 @@ public:
     // It stays selected meanwhile: it is being edited.
     [[nodiscard]] Subscription hold(const QString &file);
 
-    // Merges with what others changed on disk, backs up, writes, lists anew.
+    // Merges with what others changed on disk, backs up, writes, lists anew. A new name renames the
+    // file, too.
     [[nodiscard]] Saved edit(const StoredProfile &asRead,
                              const std::function<void(Profile &)> &change,
                              Allowed allowed = Allowed::ByLock);
@@ -71,12 +55,41 @@ public:
 
     void addLocation(const QString &folder, bool temporary);
     void removeLocation(const QString &folder);
+    void removeTemporary(const QString &volume); // what was listed only while it was there
 
     Event<> changed;                       // to AppModel::profilesChanged
     Event<ProfileRef, ProfileRef> renamed; // file or name, from and to; to AppModel::profileRenamed
 
 private:
+    struct Listed {
+        QList<StoredProfile> profiles;
+        QList<ProfileLocation> locations;
+        bool operator==(const Listed &) const = default;
+    };
+    Listed listed() const;
+    void publish();
+    void put(const StoredProfile &profile);
+    void drop(const QString &file);
+    void moved(const ProfileRef &from, const StoredProfile &to);
+    bool isListed(const QString &file) const;
+    bool isHeld(const QString &file) const;
+    std::optional<Saved> taken(const QString &name) const;
+    std::optional<QString> refused(const ProfileRef &profile, Allowed allowed) const;
+    std::optional<QString> refusedFolder(const QString &folder) const;
+    void relocate(const QString &from, const QString &to);
+    StoredProfile fileNamedAfter(const StoredProfile &profile);
+    Saved written(const StoredProfile &asRead, const StoredProfile &now);
+    QCoro::Task<> renameAfterSave(QString file);
+    void unlockWith(const QString &session, const QStringList &markers,
+                    const std::optional<QString> &hint);
+
     Common &m_common;
     SignedIn &m_signedIn;
+    ProfilePlaces m_places;
+    QMap<QString, ProfileFolder> m_folders; // as last read
+    QProperty<Listed> m_listed;
+    QProperty<QString> m_wanted; // the file that was selected last
+    QProperty<std::optional<StoredProfile>> m_held;
+    int m_holds = 0;
     Scope m_scope;
 };

@@ -1,12 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Common.h"
-
-// A profile as others refer to it.
-struct ProfileRef {
-    QString file, name;
-    bool operator==(const ProfileRef &) const = default;
-};
+#include "KestovanKit/Profiles/StoredProfile.h"
 
 struct Standing {
     std::optional<QString> current;    // who works here
@@ -34,13 +29,18 @@ public:
     void become(std::optional<QString> name); // by CurrentProfile::make only
     void setKey(std::optional<QString> name);
     void setKeySession(std::optional<QString> name);
+    void lockKeySession(); // by the person
     void made(const QString &name);
     void renamed(const QString &from, const QString &to);
-    void forgetRun();
+    void gone(const QString &name); // its last file: whatever unlocked it ends
+    void forgetRun();               // of Pro Tools
 
     Event<QString> unlocked; // to Drives: compares the copies
 
 private:
+    void change(const std::function<void(Standing &)> &change);
+    bool unlockedByName(const QString &name) const;
+
     Common &m_common;
     QProperty<Standing> m_now;
 };

@@ -13,14 +13,15 @@ Profile stamped(Profile profile)
     return profile;
 }
 
-void store(SafeWriter &writer, const QString &path, const std::optional<QByteArray> &disk,
-           const Profile &profile)
+Profile store(SafeWriter &writer, const QString &path, const std::optional<QByteArray> &disk,
+              const Profile &profile)
 {
     const QByteArray bytes = encode(stamped(profile));
     if (disk == bytes)
         writer.swapIn(path, bytes); // whoever watches the folder learns of the save
     else
         writer.replace({path, disk, bytes, "before a profile change", {}, true});
+    return decode<Profile>(bytes);
 }
 
 QJsonObject objectIn(const QByteArray &bytes)
@@ -56,19 +57,30 @@ Profile ProfileFile::read(const FileOps &files, const QString &path)
     return decode<Profile>(files.read(path, largest));
 }
 
-void ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile)
+Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile)
 {
-    store(writer, path, writer.contents(path), profile);
+    return store(writer, path, writer.contents(path), profile);
 }
 
-void ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile,
-                        const Profile &before)
+Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile,
+                           const Profile &before)
 {
     const auto bytes = writer.contents(path);
     const QJsonObject disk = bytes ? objectIn(*bytes) : QJsonObject();
     if (disk.isEmpty()) return store(writer, path, bytes, profile);
     const QJsonObject both = merge(disk, toJson(before).toObject(), toJson(profile).toObject());
-    store(writer, path, bytes, fromJson<Profile>(both));
+    return store(writer, path, bytes, fromJson<Profile>(both));
+}
+
+Profile ProfileFile::restore(SafeWriter &writer, const QString &path, Profile earlier)
+{
+    const auto disk = writer.contents(path);
+    // Copies elsewhere know the states since then: they must not pass for newer.
+    const QJsonValue known = disk ? objectIn(*disk).value("versions") : QJsonValue();
+    if (known.isArray()) earlier.versions = fromJson<QStringList>(known);
+    const QByteArray bytes = encode(stamped(earlier));
+    writer.replace({path, disk, bytes, "before restoring an earlier version"});
+    return decode<Profile>(bytes);
 }
 
 QJsonObject ProfileFile::merge(const QJsonObject &disk, const QJsonObject &before,

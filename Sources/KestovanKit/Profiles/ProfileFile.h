@@ -11,11 +11,14 @@ constexpr qint64 largest = 64 << 20;
 // Throws FileError, or JsonError when it isn't a profile.
 Profile read(const FileOps &files, const QString &path);
 
-// Stores the profile with fresh hashes; `profile` itself keeps those that it was read with. What
-// it replaces is backed up where that can be done. Throws FileError, ReplaceError or JsonError.
-void write(SafeWriter &writer, const QString &path, const Profile &profile);
+// Stores the profile with fresh hashes, and gives it as it is stored. What it replaces is backed
+// up where that can be done. Throws FileError, ReplaceError or JsonError.
+Profile write(SafeWriter &writer, const QString &path, const Profile &profile);
 // The same, with what others changed in the file since it was read as `before`.
-void write(SafeWriter &writer, const QString &path, const Profile &profile, const Profile &before);
+Profile write(SafeWriter &writer, const QString &path, const Profile &profile,
+              const Profile &before);
+// Makes an earlier state the newest. Nothing is replaced unless it could be backed up.
+Profile restore(SafeWriter &writer, const QString &path, Profile earlier);
 
 // What is now on disk, with what the caller changed between `before` and `after`.
 QJsonObject merge(const QJsonObject &disk, const QJsonObject &before, const QJsonObject &after);

@@ -1,0 +1,226 @@
+#include "KestovanApp/Model/Library.h"
+#include "KestovanApp/Services/ProfileNames.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/DateText.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+
+using namespace std::chrono_literals;
+
+static void removeIfPossible(FileOps &files, const QString &path)
+{
+    try {
+        files.remove(path);
+    } catch (const FileError &) {
+        // One copy too many does no harm.
+    }
+}
+
+std::optional<QString> Library::refused(const ProfileRef &profile, Allowed allowed) const
+{
+    if (allowed == Allowed::RoomDefault && isRoom(profile.file)) return {};
+    return m_signedIn.locked(profile);
+}
+
+// Nobody gets past the lock by putting something beside the Room Default.
+std::optional<QString> Library::refusedFolder(const QString &folder) const
+{
+    if (!ProfilePlaces::isRoomFolder(m_common.mac, folder)) return {};
+    const QString name = ProfilePlaces::roomName;
+    return m_signedIn.locked({roomFolder() + u'/' + name, name});
+}
+
+Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profile &)> &change,
+                    Allowed allowed)
+{
+    if (const auto why = refused(asRead.ref(), allowed)) return {Saved::Locked, asRead, *why};
+    Profile profile = asRead.profile;
+    change(profile);
+    if (profile == asRead.profile) return {Saved::Same, asRead, {}};
+    // A file that someone removed stays so, unless a person still works on what it held.
+    if (!m_common.mac.files.exists(asRead.file) && !isHeld(asRead.file))
+        return {Saved::Failed, asRead,
+                "The file “" + lastComponent(asRead.file) + "” isn't there any more."};
+    try {
+        return written(asRead, {asRead.file, ProfileFile::write(m_common.writer, asRead.file,
+                                                                profile, asRead.profile)});
+    } catch (const Failure &failure) {
+        return {Saved::Failed, asRead, failure.text()};
+    }
+}
+
+// What follows once a profile's file holds something new.
+Saved Library::written(const StoredProfile &asRead, const StoredProfile &now)
+{
+    if (now.profile.name != asRead.profile.name) {
+        const StoredProfile named = fileNamedAfter(now);
+        moved(asRead.ref(), named);
+        return {Saved::Done, named, {}};
+    }
+    put(now);
+    publish();
+    if (pathExtension(now.file).toLower() != AppName::profileExtension)
+        m_common.messages.start(m_scope, renameAfterSave(now.file),
+                                "Couldn't rename “" + lastComponent(now.file) + "”");
+    return {Saved::Done, now, {}};
+}
+
+// A file that can't have the name keeps its own: the profile is renamed all the same.
+StoredProfile Library::fileNamedAfter(const StoredProfile &profile)
+{
+    const QString file = parentFolder(profile.file) + u'/' +
+                         profileFileName(profile.profile, m_common.mac.clock.zone());
+    if (file == profile.file) return profile;
+    try {
+        relocate(profile.file, file);
+        return {file, profile.profile};
+    } catch (const FileError &) {
+        return profile;
+    }
+}
+
+// Later, when whoever saved has finished.
+QCoro::Task<> Library::renameAfterSave(QString file)
+{
+    co_await m_common.mac.clock.sleep(m_scope, 300ms);
+    const auto profile = at(file);
+    if (!profile || isHeld(file)) co_return;
+    const QString extension = AppName::profileExtension;
+    const QString now =
+        parentFolder(file) + u'/' + withoutExtension(lastComponent(file)) + u'.' + extension;
+    try {
+        if (m_common.mac.files.exists(now)) co_return;
+        m_common.writer.backup(file, "before renaming to ." + extension);
+        relocate(file, now);
+    } catch (const FileError &) {
+        co_return; // it is read under its old name, too; the next save tries again
+    }
+    moved(profile->ref(), {now, profile->profile});
+}
+
+std::optional<Saved> Library::taken(const QString &name) const
+{
+    if (const auto other = storedProfile(name)) {
+        const QString listed = other->profile.name;
+        return Saved{Saved::Taken, *other,
+                     "Pick a different name. To change “" + listed +
+                         "”, open a session with the marker “" + SessionFile::marker(listed) +
+                         "” and use Update Profile."};
+    }
+    if (const auto away = unavailableLocation(name))
+        return Saved{Saved::Taken,
+                     {{}, {.name = name}},
+                     "A profile with that name is in " + away->displayName() +
+                         ", which isn't connected right now. Pick a different name, or connect "
+                         "that location first."};
+    return {};
+}
+
+Saved Library::add(Profile profile, const QString &folder)
+{
+    const QString where = folder.isEmpty() ? m_places.rigFolder() : standardPath(folder);
+    refresh();
+    if (!ProfilePlaces::isRoomFolder(m_common.mac, where))
+        if (const auto other = taken(profile.name)) return *other;
+    const QString name = profileFileName(profile, m_common.mac.clock.zone());
+    QString file = where + u'/' + name;
+    for (int count = 2; m_common.mac.files.exists(file); ++count)
+        file = where + u'/' + withoutExtension(name) + u' ' + QString::number(count) + u'.' +
+               AppName::profileExtension;
+    try {
+        const StoredProfile stored{file, ProfileFile::write(m_common.writer, file, profile)};
+        refresh(); // its folder may be new, too
+        return {Saved::Done, stored, {}};
+    } catch (const Failure &failure) {
+        return {Saved::Failed, {{}, profile}, failure.text()};
+    }
+}
+
+// To another drive, the copy is there whole before the original goes.
+void Library::relocate(const QString &from, const QString &to)
+{
+    FileOps &files = m_common.mac.files;
+    try {
+        files.move(from, to);
+    } catch (const FileError &error) {
+        if (error.kind != FileError::Kind::OtherVolume) throw;
+        files.copy(from, to);
+        try {
+            if (!files.holds(to, files.read(from, ProfileFile::largest)))
+                throw FileError(FileError::Kind::Other,
+                                "“" + lastComponent(to) + "” did not read back as written.");
+            files.remove(from);
+        } catch (const FileError &) {
+            removeIfPossible(files, to);
+            throw;
+        }
+    }
+}
+
+Saved Library::move(const StoredProfile &profile, const QString &folder)
+{
+    if (const auto why = refused(profile.ref(), Allowed::ByLock))
+        return {Saved::Locked, profile, *why};
+    if (const auto why = refusedFolder(folder)) return {Saved::Locked, profile, *why};
+    const QString name = lastComponent(profile.file);
+    const StoredProfile now{standardPath(folder) + u'/' + name, profile.profile};
+    try {
+        m_common.mac.files.makePath(standardPath(folder));
+        if (m_common.mac.files.exists(now.file))
+            return {Saved::Failed, profile, "A file named " + name + " is already in that folder."};
+        relocate(profile.file, now.file);
+    } catch (const FileError &error) {
+        return {Saved::Failed, profile, error.text()};
+    }
+    m_places.add(folder);
+    moved(profile.ref(), now);
+    refresh(); // the others in a folder that is new here
+    select(now.file);
+    return {Saved::Done, now, {}};
+}
+
+Saved Library::trash(const StoredProfile &profile)
+{
+    if (const auto why = refused(profile.ref(), Allowed::ByLock))
+        return {Saved::Locked, profile, *why};
+    try {
+        m_common.mac.files.trash(profile.file);
+    } catch (const FileError &error) {
+        return {Saved::Failed, profile, error.text()};
+    }
+    drop(profile.file);
+    publish();
+    if (!storedProfile(profile.profile.name)) m_signedIn.gone(profile.profile.name);
+    return {Saved::Done, profile, {}};
+}
+
+QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
+{
+    const QString name = "“" + profile.profile.name + "”";
+    Mac &mac = m_common.mac;
+    const auto tellLocked = [&] {
+        const auto why = refused(profile.ref(), Allowed::ByLock);
+        if (why) m_common.messages.showError(name + " is locked", *why);
+        return why.has_value();
+    };
+    if (tellLocked()) co_return;
+    const auto date = SafeWriter::backupDate(backup, mac.clock.zone());
+    const QString time =
+        date ? dateAndTimeText(*date, mac.system.locale()) : QStringLiteral("the backup");
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope, {"Restore " + name + " as it was before " + time + '?',
+                  "The profile as it is now is kept as an earlier version too. Nothing is loaded "
+                  "into Pro Tools.",
+                  {"Restore", "Cancel"}});
+    if (answer.button != 0 || tellLocked()) co_return;
+    try {
+        written(profile,
+                {profile.file, ProfileFile::restore(m_common.writer, profile.file,
+                                                    ProfileFile::read(mac.files, backup))});
+    } catch (const Failure &failure) {
+        m_common.messages.showError("Couldn't restore " + name, failure.text());
+        co_return;
+    }
+    m_common.messages.say("Restored " + name + " as it was before " + time);
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "KestovanKit/Profiles/Profile.h"
+
+// A profile as others refer to it.
+struct ProfileRef {
+    QString file, name;
+    bool operator==(const ProfileRef &) const = default;
+};
+
+struct StoredProfile {
+    QString file;
+    Profile profile;
+    ProfileRef ref() const { return {file, profile.name}; }
+    QDateTime date() const { return profile.updated.value_or(profile.created); }
+    bool operator==(const StoredProfile &) const = default;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Fixtures/TestStudio.h"
+#include "KestovanApp/Model/Library.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+
+// The library on a studio Mac, with all that it needs.
+struct LibraryDesk {
+    const QString rig = "/Users/anna/Documents/Kestovan/Profiles";
+    const QString room = "/Users/anna/Library/Application Support/Kestovan/Room Default";
+
+    TestStudio studio;
+    const Maps maps;
+    SafeWriter writer{studio.mac};
+    ProToolsMenus menus{studio.mac};
+    PTSL ptsl{studio.mac};
+    AppSettings settings{studio.defaults, studio.system};
+    Messages messages{studio.mac};
+    Showing showing;
+    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
+    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    SignedIn signedIn{common};
+    Library library{common, signedIn};
+
+    static Profile named(const QString &name, int day = 1)
+    {
+        return {.name = name, .created = QDateTime({2026, 3, day}, {14, 5, 9}, Qt::UTC)};
+    }
+    // As another Mac or the Finder would put it there.
+    QString put(const QString &folder, const Profile &profile,
+                const QString &extension = "kestovan")
+    {
+        const QString file = folder + u'/' + profile.name + u'.' + extension;
+        studio.put(file, encode(profile));
+        return file;
+    }
+    StoredProfile stored(const QString &name) const
+    {
+        const auto profile = library.storedProfile(name);
+        return profile ? *profile : StoredProfile{};
+    }
+    QStringList names() const
+    {
+        QStringList names;
+        for (const StoredProfile &profile : library.profiles())
+            names << profile.profile.name;
+        return names;
+    }
+    Profile onDisk(const QString &file) const { return ProfileFile::read(studio.files, file); }
+    void wait(int milliseconds) { studio.clock.advance(std::chrono::milliseconds(milliseconds)); }
+};

@@ -1,0 +1,217 @@
+#include "App/LibraryDesk.h"
+#include "KestovanApp/Services/ProfileNames.h"
+
+using Call = StudioFiles::Call;
+using Kind = FileError::Kind;
+
+static void newVersion(Profile &profile)
+{
+    profile.proToolsVersion = "2026.3";
+}
+
+class LibraryTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void listsProfilesOfEveryPlaceNewestFirst()
+    {
+        LibraryDesk desk;
+        const QString shared = "/Users/anna/Shared";
+        desk.put(desk.rig, desk.named("Monday", 1));
+        desk.put(shared, desk.named("Wednesday", 3), "KESTOVAN");
+        desk.put(desk.room, desk.named("Room Default", 2));
+        desk.put(shared, desk.named("Also Monday", 1), "json");
+        desk.studio.put(shared + "/notes.json", "{}");
+        desk.studio.put(shared + "/Booth.txt", "{}");
+        desk.library.addLocation(shared, false);
+
+        QCOMPARE(desk.names(), QStringList({"Wednesday", "Room Default", "Monday", "Also Monday"}));
+        const auto places = desk.library.locations();
+        QCOMPARE(places.size(), 3);
+        QCOMPARE(places[0].displayName(), "This Rig");
+        QCOMPARE(places[1].displayName(), "Shared");
+        QCOMPARE(places[1].unreadable.size(), 1);
+        QCOMPARE(places[1].unreadable[0].file, shared + "/notes.json");
+        QCOMPARE(places[2].displayName(), "This Mac");
+        QCOMPARE(desk.library.roomDefault()->profile.name, "Room Default");
+
+        desk.library.removeLocation(shared);
+        QCOMPARE(desk.names(), QStringList({"Room Default", "Monday"}));
+        QVERIFY(desk.studio.files.exists(shared + "/notes.json"));
+    }
+
+    void readsOnlyWhatChanged()
+    {
+        LibraryDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna"));
+        const QString ben = desk.put(desk.rig, desk.named("Ben"));
+        desk.library.refresh();
+        Profile longer = desk.named("Ben");
+        longer.proToolsVersion = "2026.3";
+        desk.studio.put(ben, encode(longer));
+        desk.studio.files.fail(Call::Read, "Anna", Kind::NoPermission, 100);
+        desk.library.refresh();
+        QCOMPARE(desk.names(), QStringList({"Anna", "Ben"}));
+        QCOMPARE(desk.stored("ben").profile.proToolsVersion, "2026.3");
+    }
+
+    void knowsTheNamesOnAnAbsentDrive()
+    {
+        LibraryDesk desk;
+        desk.studio.workspace.mount("STAGE");
+        desk.put("/Volumes/STAGE/Profiles", desk.named("Vocal Booth"));
+        desk.library.addLocation("/Volumes/STAGE/Profiles", false);
+        QCOMPARE(desk.names(), QStringList("Vocal Booth"));
+        QVERIFY(!desk.library.unavailableLocation("Vocal Booth"));
+
+        desk.studio.workspace.eject("STAGE");
+        desk.library.refresh();
+        QCOMPARE(desk.names(), QStringList());
+        QCOMPARE(desk.library.unavailableLocation("vocal booth")->displayName(),
+                 "Profiles (on STAGE)");
+        const Saved saved = desk.library.add(desk.named("VOCAL BOOTH"));
+        QCOMPARE(saved.how, Saved::Taken);
+        QVERIFY(saved.why.contains("Profiles (on STAGE), which isn't connected right now"));
+        QVERIFY(!desk.studio.files.exists("/Volumes/STAGE"));
+    }
+
+    void selectionFollowsWhatIsListed()
+    {
+        LibraryDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna", 1));
+        const QString ben = desk.put(desk.rig, desk.named("Ben", 2));
+        const QString chloe = desk.put(desk.rig, desk.named("Chloe", 3));
+        desk.library.refresh();
+        QCOMPARE(desk.library.selectedFile(), chloe);
+        desk.signedIn.become("ANNA");
+        QCOMPARE(desk.library.selectedFile(), anna);
+        desk.library.select(ben);
+        QCOMPARE(desk.library.selectedFile(), ben);
+
+        const QByteArray bytes = desk.studio.get(ben);
+        desk.studio.files.remove(ben);
+        desk.library.refresh();
+        QCOMPARE(desk.library.selectedFile(), anna);
+        desk.studio.put(ben, bytes);
+        desk.library.refresh();
+        QCOMPARE(desk.library.selectedFile(), ben);
+        {
+            const Subscription held = desk.library.hold(ben);
+            desk.studio.files.remove(ben);
+            desk.library.refresh();
+            QCOMPARE(desk.library.selectedProfile()->profile.name, "Ben");
+        }
+        QCOMPARE(desk.library.selectedFile(), anna);
+    }
+
+    void changesOnlyWhatIsUnlocked()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.put(desk.room, desk.named("Room Default"));
+        desk.library.refresh();
+        const auto how = [&](const QString &name, Allowed allowed = Allowed::ByLock) {
+            return desk.library.edit(desk.stored(name), newVersion, allowed).how;
+        };
+        QCOMPARE(how("Anna"), Saved::Locked);
+        QCOMPARE(how("Anna", Allowed::RoomDefault), Saved::Locked);
+        desk.signedIn.setKeySession("anna");
+        QCOMPARE(how("Anna"), Saved::Done);
+        QCOMPARE(how("Anna"), Saved::Same);
+        desk.settings.watchSessions.set(false);
+        QCOMPARE(how("Anna"), Saved::Locked);
+        desk.settings.watchSessions.set(true);
+        desk.signedIn.become("Ben");
+        QCOMPARE(how("Anna"), Saved::Locked);
+
+        desk.signedIn.setKey("Room Default");
+        QCOMPARE(how("Room Default"), Saved::Locked);
+        QCOMPARE(how("Room Default", Allowed::RoomDefault), Saved::Done);
+        const Saved refused = desk.library.trash(desk.stored("Anna"));
+        QVERIFY(refused.why.contains("“kestovan: Anna”"));
+        QVERIFY(desk.studio.files.exists(desk.stored("Anna").file));
+    }
+
+    void keepsWhatOthersChanged()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        desk.signedIn.made("Anna");
+        Profile theirs = desk.named("Anna");
+        theirs.knobMaps = QStringList{"EQ"};
+        desk.studio.put(file, encode(theirs));
+        const Saved saved = desk.library.edit(desk.stored("Anna"), newVersion);
+        QCOMPARE(saved.profile.profile.knobMaps, QStringList{"EQ"});
+        QCOMPARE(saved.profile.profile.proToolsVersion, "2026.3");
+        QCOMPARE(desk.onDisk(file), saved.profile.profile);
+        QCOMPARE(desk.stored("Anna").profile, saved.profile.profile);
+
+        desk.studio.files.remove(file);
+        QCOMPARE(desk.library.edit(saved.profile, [](Profile &p) { p.knobMaps = {}; }).how,
+                 Saved::Failed);
+        QVERIFY(!desk.studio.files.exists(file));
+    }
+
+    void newFilesReplaceNone()
+    {
+        LibraryDesk desk;
+        const Saved first = desk.library.add(desk.named("FOH / Booth"));
+        QCOMPARE(first.profile.file, desk.rig + "/FOH - Booth 2026-03-01 15.05.09.kestovan");
+        const Saved second = desk.library.add(desk.named("FOH : Booth"));
+        QCOMPARE(second.profile.file, desk.rig + "/FOH - Booth 2026-03-01 15.05.09 2.kestovan");
+        QCOMPARE(desk.library.add(desk.named("foh / booth")).how, Saved::Taken);
+        QCOMPARE(desk.names().size(), 2);
+
+        const QString name = profileFileName(desk.named(QString(200, u'録')), QTimeZone::utc());
+        QVERIFY(name.toUtf8().size() <= 255);
+        QVERIFY(name.endsWith(" 2026-03-01 14.05.09.kestovan"));
+    }
+
+    void aMovedFileTakesItsReferencesAlong()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        desk.signedIn.made("Anna");
+        desk.library.select(file);
+        QList<std::pair<ProfileRef, ProfileRef>> told;
+        const auto listening =
+            desk.library.renamed.subscribe([&](const auto &from, const auto &to) {
+                told.append({from, to});
+            });
+
+        desk.studio.workspace.mount("STAGE");
+        const Saved moved = desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine");
+        QCOMPARE(moved.how, Saved::Done);
+        const QString now = "/Volumes/STAGE/Mine/Anna.kestovan";
+        QCOMPARE(desk.library.selectedFile(), now);
+        QCOMPARE(told.size(), 1);
+        QCOMPARE(told[0].first.file, file);
+        QCOMPARE(told[0].second.file, now);
+        QVERIFY(!desk.studio.files.exists(file));
+        QCOMPARE(desk.library.locations().last().kind, ProfileLocation::Added);
+
+        QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine").why,
+                 "A file named Anna.kestovan is already in that folder.");
+        QCOMPARE(desk.library.move(desk.stored("Anna"), desk.room).how, Saved::Locked);
+        QVERIFY(desk.studio.files.exists(now));
+    }
+
+    void anEarlierExtensionGoesAfterASave()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna 14.05"), "json");
+        desk.library.refresh();
+        desk.signedIn.made("Anna 14.05");
+        desk.library.select(file);
+        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), newVersion));
+        QVERIFY(desk.studio.files.exists(file));
+        desk.wait(300);
+        QCOMPARE(desk.library.selectedFile(), desk.rig + "/Anna 14.05.kestovan");
+        QVERIFY(!desk.studio.files.exists(file));
+    }
+};
+
+QTEST_GUILESS_MAIN(LibraryTest)
+#include "LibraryTest.moc"
