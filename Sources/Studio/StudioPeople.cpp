@@ -6,6 +6,7 @@ QCoro::Task<Answer> StudioDialogs::askFully(Scope &, Question question)
 {
     const int cancel = question.cancel >= 0 ? question.cancel : int(question.buttons.size()) - 1;
     asked << std::move(question);
+    if (const auto happens = std::exchange(meanwhile, {})) happens();
     co_return answers.isEmpty() ? Answer{cancel} : answers.takeFirst();
 }
 

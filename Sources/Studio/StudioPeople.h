@@ -16,6 +16,7 @@ public:
     bool modalUp() const override { return modal; }
 
     QList<Answer> answers;
+    std::function<void()> meanwhile; // happens while the next question is up
     QList<QStringList> openAnswers;
     QList<std::optional<QString>> saveAnswers;
     QList<Question> asked;

@@ -22,6 +22,8 @@ public:
             // QPushButton::setMenu would wait in an event loop of its own.
             if (!now.submenu.isEmpty())
                 return m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
+            if (now.menu)
+                return openMenu(this, this->mapToGlobal(QPoint(0, this->height())), now.menu());
             if (!now.popover.isEmpty()) return m_popover->open();
             const auto run = now.run; // this may go with what it does
             if (auto *popover = dynamic_cast<Popover *>(this->window()); popover && !now.checked)
@@ -67,7 +69,7 @@ protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {
         Base::initStyleOption(option);
-        if (!now.submenu.isEmpty()) option->features |= QStyleOptionButton::HasMenu;
+        if (!now.submenu.isEmpty() || now.menu) option->features |= QStyleOptionButton::HasMenu;
     }
 
 private:

@@ -22,11 +22,15 @@ int LineView::symbolSize() const
 void LineView::set(const Line &line)
 {
     if (std::exchange(m_now, line) == line) return;
-    setFont(Theme::font(line.size));
+    QFont font = Theme::font(line.size);
+    font.setStrikeOut(line.struck);
+    setFont(font);
     tint();
     setWordWrap(line.wraps);
     // A label in a column stands beside the first line of its value.
-    setAlignment((line.centred ? Qt::AlignHCenter : Qt::AlignLeft) |
+    setAlignment((line.centred    ? Qt::AlignHCenter
+                  : line.trailing ? Qt::AlignRight
+                                  : Qt::AlignLeft) |
                  (line.width ? Qt::AlignTop : Qt::AlignVCenter));
     const int symbol = symbolSize();
     setContentsMargins(symbol && !line.text.isEmpty() ? symbol + (symbol < 16 ? 6 : 10) : 0, 0, 0,

@@ -45,7 +45,8 @@ struct Action {
     QKeySequence shortcut = {};       // in menus only: of two equal ones, Qt lets neither work
     bool destructive = false;
     QList<Action> submenu = {};
-    QList<Part> popover; // opens on the button; its own buttons close it
+    Handler<QList<Action>()> menu = {}; // of a button, made anew each time that it opens
+    QList<Part> popover;                // opens on the button; its own buttons close it
     bool operator==(const Action &) const;
 };
 
@@ -58,7 +59,9 @@ struct Line {
     int symbolSize = 0;            // 0: fits the text
     int width = 0;                 // 0: what there is
     bool centred = false;
+    bool trailing = false; // at the far edge
     bool wraps = true; // else it ends in an ellipsis
+    bool struck = false;
     bool operator==(const Line &) const = default;
 };
 

@@ -84,6 +84,7 @@ const QMap<QString, QString> &symbolDrawings()
         {"slider.vertical.3", "sliders2-vertical"},
         {"sparkles", "stars"},
         {"square.and.arrow.down", "square-arrow-down"},
+        {"star", "star"},
         {"star.fill", "star-fill"},
         {"tray", "inbox"},
         {"wand.and.stars", "magic"},

@@ -19,6 +19,7 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
       runFollower(common, signedIn, library, prefs, window, live, surfaces, rigs, capture, loading,
                   current, sessions, room),
       automation(common, signedIn, library, drives, prefs, live, finder, rigs, capture, loading,
-                 current, room)
+                 current, room),
+      templateHelper(common)
 {
 }

@@ -3,6 +3,7 @@
 #include "KestovanApp/Model/Automation.h"
 #include "KestovanApp/Model/Draft.h"
 #include "KestovanApp/Model/RunFollower.h"
+#include "KestovanApp/Model/TemplateHelperState.h"
 
 // Makes the owners of the program's state, connects their events and starts the program. Each
 // knows only those above it.
@@ -38,6 +39,7 @@ public:
     RoomDefault room;
     RunFollower runFollower;
     Automation automation;
+    TemplateHelperState templateHelper;
 
 private:
     QList<Subscription> m_events;

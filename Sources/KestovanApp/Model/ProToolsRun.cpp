@@ -67,9 +67,3 @@ QCoro::Task<std::optional<QStringList>> ProToolsRun::markers(Scope &, OpenSessio
     notBuilt();
     co_return {};
 }
-
-QCoro::Task<std::optional<QString>> ProToolsRun::blockedByProTools(Scope &, QString)
-{
-    notBuilt();
-    co_return {};
-}

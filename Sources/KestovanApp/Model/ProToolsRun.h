@@ -58,6 +58,9 @@ public:
     Event<> sessionClosed;
 
 private:
+    enum class Holding { No, Yes, Unseen /* no access to its windows */, Unanswered };
+    QCoro::Task<Holding> openInProTools(Scope &scope, QString file);
+
     Mac &m_mac;
     ProToolsMenus &m_menus;
     PTSL &m_ptsl;

@@ -1,9 +1,5 @@
-#include "KestovanApp/Layout/Style.h"
 #include "KestovanLoader/LoaderView.h"
-
-#include <QApplication>
-#include <QDir>
-#include <QPainter>
+#include "Programs/Gallery/Gallery.h"
 
 namespace {
 
@@ -74,35 +70,13 @@ QMap<QString, LoaderState> loaderStates()
 
 } // namespace
 
-int main(int argc, char **argv)
+void loaderPictures(Gallery &gallery)
 {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    application.setWindowIcon(QIcon(":/Icons/Ostrelle.svg"));
-    application.setStyle(new Style);
-    const QDir folder(argc > 1 ? argv[1] : "gallery");
-    folder.mkpath(".");
-    for (const bool dark : {false, true}) {
-        application.setPalette((dark ? Theme::dark() : Theme::light()).palette());
-        const auto states = loaderStates();
-        for (auto it = states.begin(); it != states.end(); ++it) {
-            QProperty<LoaderScreen> screen(describe(*it, [](LoaderCommand) {}));
-            LoaderView view(&screen, [](const QString &) {});
-            view.resize(700, 480);
-            view.show();
-            for (int turn = 0; turn < 5; ++turn)
-                QCoreApplication::processEvents();
-            QPixmap picture = view.grab();
-            if (auto *sheet = view.findChild<QDialog *>(); sheet->isVisible()) {
-                QPainter painter(&picture);
-                painter.fillRect(picture.rect(), QColor(0, 0, 0, 90));
-                const QPixmap above = sheet->grab();
-                painter.drawPixmap((picture.width() - above.width()) / 2, 90, above);
-            }
-            const QString name =
-                folder.filePath("loader-" + it.key() + (dark ? "-dark" : "-light") + ".png");
-            if (!picture.save(name)) return 1;
-            qInfo("%s", qPrintable(name));
-        }
+    const auto states = loaderStates();
+    for (auto it = states.begin(); it != states.end(); ++it) {
+        QProperty<LoaderScreen> screen(describe(*it, [](LoaderCommand) {}));
+        LoaderView view(&screen, [](const QString &) {});
+        view.resize(700, 480);
+        gallery.take("loader-" + it.key(), view);
     }
 }

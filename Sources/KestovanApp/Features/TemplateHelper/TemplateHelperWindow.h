@@ -1,0 +1,12 @@
+#pragma once
+
+#include "KestovanApp/Layout/Pane.h"
+#include "KestovanApp/Model/TemplateHelperState.h"
+
+// What the window shows; nothing in it is known to anybody else.
+Group describe(TemplateHelperState &helper, const TemplateHelperState::Now &now);
+
+class TemplateHelperWindow : public Pane {
+public:
+    explicit TemplateHelperWindow(TemplateHelperState &helper);
+};

@@ -1,0 +1,314 @@
+#include "Fixtures/ProToolsStudio.h"
+#include "KestovanApp/Features/TemplateHelper/BounceForm.h"
+#include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+#include "Layout/Hands.h"
+#include "Studio/Samples/BounceSample.h"
+#include "Studio/Samples/SessionSample.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+using Destination = BounceMix::Destination;
+using FileType = BounceMix::FileType;
+using std::chrono::minutes;
+
+namespace {
+
+QByteArray session(const BounceSample &bounce)
+{
+    return SessionSample::make({.memoryLocations = {"Verse"}, .blocks = {bounce.block()}});
+}
+
+BounceMix mixOf(const BounceSample &bounce)
+{
+    TestStudio studio;
+    return BounceMix(
+        PrefsFile(SessionFile::decode(session(bounce)).bytes, BlockSchema::bundled(studio.mac)));
+}
+
+const QString mix = "/Users/anna/Documents/A/Mix.ptx", otherMix = "/Users/anna/Documents/B/Mix.ptx";
+
+// With the owners that it needs.
+struct Helper {
+    TestStudio studio;
+    Maps maps{.schema = BlockSchema::bundled(studio.mac)};
+    SafeWriter writer{studio.mac};
+    ProToolsMenus menus{studio.mac};
+    PTSL ptsl{studio.mac};
+    AppSettings settings{studio.defaults, studio.system};
+    Messages messages{studio.mac};
+    Showing showing;
+    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
+    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    TemplateHelperState state{common};
+    const QByteArray before = session({.sampleRate = 44100});
+
+    Helper()
+    {
+        studio.put(mix, before);
+        state.open(mix);
+    }
+    void choose(quint32 rate) { state.choose(&BounceChoices::sampleRate, rate); }
+    void save()
+    {
+        studio.clock.advance(minutes(1));
+        studio.await(state.save());
+    }
+    quint32 rate() { return state.now().bounce->sampleRate; }
+    QString report() { return state.now().message + state.now().problem; }
+};
+
+} // namespace
+
+class TemplateHelperTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void findsWhatIsPending_data()
+    {
+        QTest::addColumn<BounceSample>("bounce");
+        QTest::addColumn<std::function<void(BounceChoices &)>>("choose");
+        QTest::addColumn<BounceEdit>("edit");
+        const auto row = [](const char *name, const BounceSample &bounce,
+                            std::function<void(BounceChoices &)> choose, const BounceEdit &edit) {
+            QTest::newRow(name) << bounce << choose << edit;
+        };
+        const BounceSample folder{.folder = {"Users"}, .subfolder = "Stems"};
+        const auto nothing = [](BounceChoices &) {};
+        row("as opened", folder, nothing, {});
+        row("unknown destination", {.destination = 5}, nothing,
+            {.destination = Destination::SessionFolder});
+        row("blanks in the file", {.subfolder = "Stems "}, nothing, {.subfolder = "Stems"});
+        row("blanks", folder, [](auto &c) { c.subfolder = "\tStems "; }, {});
+        row("letter case", folder, [](auto &c) { c.subfolder = " stems"; }, {.subfolder = "stems"});
+        row("no subfolder", folder, [](auto &c) { c.subfolder = " "; }, {});
+        row("subfolder unused", folder,
+            [](auto &c) {
+                c.subfolder = "x";
+                c.destination = Destination::Prompt;
+            },
+            {.destination = Destination::Prompt});
+        row("no place for one", {.subfolder = {}}, [](auto &c) { c.subfolder = "x"; }, {});
+        row("folder removed", folder, [](auto &c) { c.removeSavedFolder = true; },
+            {.clearSavedFolder = true});
+        row("folder in use", {.destination = 2, .folder = {"Users"}},
+            [](auto &c) { c.removeSavedFolder = true; }, {});
+        row("no folder", {}, [](auto &c) { c.removeSavedFolder = true; }, {});
+        const BounceSample torn{.secondType = QByteArray("\x04\x02")};
+        row("types differ", torn, nothing, {});
+        row("types mended", torn, [](auto &c) { c.fileType = FileType::Wav; },
+            {.fileType = FileType::Wav});
+        row("bit depth", {}, [](auto &c) { c.bitDepth = 16; }, {});
+        row("no padding there", {.padToFrame = {}}, [](auto &c) { c.padToFrame = true; }, {});
+        row("format", {},
+            [](auto &c) {
+                c.fileFormat = 1;
+                c.sampleRate = 96000;
+                c.padToFrame = true;
+            },
+            {.fileFormat = 1, .sampleRate = 96000, .padToFrame = true});
+    }
+    void findsWhatIsPending()
+    {
+        QFETCH(BounceSample, bounce);
+        QFETCH(std::function<void(BounceChoices &)>, choose);
+        QFETCH(BounceEdit, edit);
+        const BounceMix mix = mixOf(bounce);
+        BounceChoices choices(mix);
+        choose(choices);
+        QCOMPARE(choices.pendingEdit(mix).value_or(BounceEdit()), edit);
+    }
+
+    void readsHouseFormats_data()
+    {
+        QTest::addColumn<QString>("stored");
+        QTest::addColumn<QString>("applied"); // empty: nothing changes
+        const auto row = [](const char *stored, const char *applied) {
+            QTest::newRow(stored) << stored << applied;
+        };
+        row("3,3,24,48000,1", "3,3,24,48000,1");
+        row("0,2,16,44100,2", "4,2,24,44100,0"); // the type and the depth stay
+        row("3,,x,3,24,48000,1", "3,3,24,48000,1");
+        for (const char *junk : {"", "3,3,24,48000", "3,3,24,48000,1,1", "300,3,24,48000,1",
+                                 "3,259,24,48000,1", "3,4,24,48000,1", "3,3,24,32000,1"})
+            row(junk, "");
+    }
+    void readsHouseFormats()
+    {
+        QFETCH(QString, stored);
+        QFETCH(QString, applied);
+        const BounceMix mix = mixOf({.type = 4, .secondType = QByteArray("\x04\x02")});
+        const BounceChoices before(mix);
+        BounceChoices after = before;
+        QCOMPARE(after.applyHouseFormat(stored, mix), !applied.isEmpty());
+        QCOMPARE(after.houseFormat(), applied.isEmpty() ? before.houseFormat() : applied);
+    }
+
+    void savesAndRevertsToTheBeginning()
+    {
+        Helper helper;
+        for (const quint32 rate : {48000u, 96000u}) {
+            helper.choose(rate);
+            helper.save();
+            QCOMPARE(helper.report(), "Saved.");
+            QCOMPARE(helper.rate(), rate);
+            QVERIFY(!helper.state.pendingEdit());
+        }
+        QCOMPARE(helper.state.backups().size(), 2);
+        helper.studio.await(helper.state.revert());
+        QCOMPARE(helper.report(), "Reverted to the file as it was.");
+        QCOMPARE(helper.studio.get(mix), helper.before);
+        QVERIFY(!helper.state.now().backup);
+        QVERIFY(helper.studio.dialogs.asked.isEmpty());
+    }
+
+    void keepsWhatProToolsSavedMeanwhile()
+    {
+        Helper helper;
+        helper.choose(48000);
+        helper.save();
+        const QByteArray theirs = session({.fileFormat = 1, .sampleRate = 48000});
+        helper.studio.put(mix, theirs);
+
+        helper.studio.await(helper.state.revert());
+        QCOMPARE(helper.studio.dialogs.asked.first().title,
+                 "“Mix” has changed since it was saved here");
+        QCOMPARE(helper.studio.get(mix), theirs); // the question was cancelled
+
+        helper.choose(96000);
+        helper.save();
+        helper.studio.await(helper.state.revert());
+        QCOMPARE(helper.studio.get(mix), theirs); // not what was before their work
+    }
+
+    void tellsWhatBecameOfTheFile()
+    {
+        Helper helper;
+        helper.studio.files.fail(StudioFiles::Call::Copy, "Mix", FileError::Kind::NoSpace);
+        helper.choose(48000);
+        helper.save();
+        QVERIFY(helper.report().startsWith("Not changed: "));
+        QCOMPARE(helper.studio.get(mix), helper.before);
+        QVERIFY(!helper.state.now().backup && helper.state.pendingEdit());
+
+        helper.state.open("/Users/anna/none.ptx");
+        QVERIFY(helper.report().startsWith("Couldn't read none.ptx: Could not read "));
+        QVERIFY(!helper.state.now().bounce);
+    }
+
+    void restoresOnlyItsOwnBackups()
+    {
+        Helper helper;
+        helper.choose(48000);
+        helper.save();
+        const auto backup = helper.state.backups().first();
+        helper.studio.put(otherMix, session({}));
+        helper.state.open(otherMix);
+        QVERIFY(helper.state.backups().isEmpty());
+
+        helper.state.open(mix);
+        helper.studio.dialogs.answers = {{.button = 0}};
+        helper.studio.await(helper.state.restore(backup));
+        const QString title = helper.state.backupTitle(backup);
+        QVERIFY2(title.endsWith(" - before Template Helper"), qPrintable(title));
+        QCOMPARE(helper.report(), "Restored from the backup of " + title + ".");
+        QCOMPARE(helper.studio.get(mix), helper.before);
+    }
+
+    void asksBeforeChoicesAreLost()
+    {
+        Helper helper;
+        helper.studio.put(otherMix, session({}));
+        helper.choose(48000);
+        helper.studio.await(helper.state.openAsking(otherMix));
+        QCOMPARE(helper.state.now().file, mix);
+        helper.studio.dialogs.answers = {{.button = 1}};
+        helper.studio.await(helper.state.openAsking(otherMix));
+        QCOMPARE(helper.state.now().file, otherMix);
+        helper.state.dropped({"/Users/anna/a b.wav"});
+        QCOMPARE(helper.report(), "a b.wav isn't a Pro Tools session or template (.ptx / .ptxt).");
+    }
+
+    void leavesAFileThatProToolsHolds()
+    {
+        Helper helper;
+        helper.studio.put(ProToolsStudio::prefs, PrefsSample().bytes(helper.studio.mac));
+        helper.studio.proTools.install("2024.10.2");
+        helper.studio.proTools.start(mix);
+        helper.studio.runUntil([&] { return helper.studio.proTools.session() == mix; });
+        helper.choose(48000);
+        helper.save();
+        QCOMPARE(helper.report(), "Mix is open in Pro Tools. Close it there first.");
+        QCOMPARE(helper.studio.get(mix), helper.before);
+
+        helper.studio.accessibility.trust = false;
+        helper.save();
+        QCOMPARE(helper.studio.dialogs.asked.last().title, "Is “Mix” closed in Pro Tools?");
+        QCOMPARE(helper.report(), "");
+        QCOMPARE(helper.studio.get(mix), helper.before);
+    }
+
+    void seesAFileOpenedDuringTheQuestion()
+    {
+        Helper helper;
+        helper.choose(48000);
+        helper.save();
+        const QByteArray saved = helper.studio.get(mix);
+        helper.studio.put(ProToolsStudio::prefs, PrefsSample().bytes(helper.studio.mac));
+        helper.studio.proTools.install("2024.10.2");
+        helper.studio.dialogs.answers = {{.button = 0}};
+        helper.studio.dialogs.meanwhile = [&] {
+            helper.studio.proTools.start(mix);
+            helper.studio.runUntil([&] { return helper.studio.proTools.session() == mix; });
+        };
+        helper.studio.await(helper.state.restore(helper.state.backups().first()));
+        QCOMPARE(helper.report(), "Mix is open in Pro Tools. Close it there first.");
+        QCOMPARE(helper.studio.get(mix), saved);
+    }
+
+    void listsTemplates()
+    {
+        TestStudio studio;
+        SessionTemplates templates(studio.mac);
+        QVERIFY(templates.files().isEmpty());
+        for (const char *name :
+             {"Music/Mix 10.ptxt", "Mix 2.PTXT", "beta.ptxt", "Post/x/Delta.ptxt", "Song.ptx"})
+            studio.put(templates.folder() + '/' + name, {});
+        QVERIFY(templates.files().isEmpty()); // for a moment more
+        studio.clock.advance(std::chrono::seconds(5));
+        QStringList names;
+        for (const QString &file : templates.files())
+            names << lastComponent(file);
+        QCOMPARE(names, QStringList({"beta.ptxt", "Delta.ptxt", "Mix 2.PTXT", "Mix 10.ptxt"}));
+    }
+
+    void isUsedInAWindow()
+    {
+        Helper helper;
+        helper.studio.put(mix, session({.folder = {"Users", "anna"}, .fileName = "Final"}));
+        helper.state.open(mix);
+        TemplateHelperWindow window(helper.state);
+        present(window);
+        QPushButton *save = titled<QPushButton>(&window, "Save");
+        QVERIFY(!save->isEnabled());
+
+        titled<QPushButton>(&window, "Remove")->click();
+        turn();
+        QVERIFY(titled<QPushButton>(&window, "Keep"));
+        auto *folder = window.findChild<QLineEdit *>();
+        folder->setFocus();
+        folder->selectAll();
+        QTest::keyClicks(folder, "Stems");
+        turn();
+        press(Qt::Key_Return);
+        helper.studio.runUntil([&] { return !helper.report().isEmpty(); });
+        QCOMPARE(helper.report(), "Saved.");
+        QCOMPARE(helper.state.now().bounce->subfolder, "Stems");
+        QVERIFY(!helper.state.now().bounce->hasSavedFolder());
+    }
+};
+
+QTEST_MAIN(TemplateHelperTest)
+#include "TemplateHelperTest.moc"
