@@ -158,10 +158,10 @@ private Q_SLOTS:
         const QLocale locale = studio.system.locale();
         QCOMPARE(
             RigComparison({a, b}, "A").report(studio.clock, locale),
-            "Plug-in differences - Mar 14, 2025, 10:26 AM\n"
+            "Plug-in differences - Mar 14, 2025 at 10:26 AM\n"
             "  Studio A (reference): Pro Tools 2024.10, macOS 14.5.0, 2 plug-ins, updated Mar 13, "
-            "2025, 10:26 AM\n"
-            "  Studio B: Pro Tools ?, macOS 14.5.0, 1 plug-ins, updated Mar 13, 2025, 10:26 AM\n"
+            "2025 at 10:26 AM\n"
+            "  Studio B: Pro Tools ?, macOS 14.5.0, 1 plug-ins, updated Mar 13, 2025 at 10:26 AM\n"
             "\n"
             "Comp - Avid\n"
             "    Studio A: 2.3\n"

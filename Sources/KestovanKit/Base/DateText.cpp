@@ -2,12 +2,57 @@
 
 #include <QRegularExpression>
 
+namespace {
+
 // Qt has no form of this length; the long one, less its weekday and with a short month, is it.
-QString dateAndTimeText(const QDateTime &date, const QLocale &locale)
+QString shortFormat(const QLocale &locale)
 {
     static const QRegularExpression weekday("[,\\s]*dddd[,\\s]*");
-    const QString format =
-        locale.dateFormat(QLocale::LongFormat).remove(weekday).replace("MMMM", "MMM");
-    return locale.toString(date.date(), format) + ", " +
-           locale.toString(date.time(), QLocale::ShortFormat);
+    return locale.dateFormat(QLocale::LongFormat).remove(weekday).replace("MMMM", "MMM");
+}
+
+QString secondsText(const QDateTime &date, const QLocale &locale)
+{
+    static const QRegularExpression zone("\\s*\\(?t+\\)?");
+    return locale.toString(date.time(), locale.timeFormat(QLocale::LongFormat).remove(zone));
+}
+
+QString joined(const QString &date, const QString &time, const QLocale &locale)
+{
+    return date + (locale.language() == QLocale::English ? " at " : ", ") + time;
+}
+
+} // namespace
+
+QString dateText(const QDateTime &date, const QLocale &locale)
+{
+    return locale.toString(date.date(), shortFormat(locale));
+}
+
+QString dayText(const QDateTime &date, const QLocale &locale)
+{
+    // With the comma or the word before it, or the sign after it.
+    static const QRegularExpression year("(\\s*'[^']*')?[,\\s]*y+[^\\sdM]*\\s*");
+    return locale.toString(date.date(), shortFormat(locale).remove(year));
+}
+
+QString timeText(const QDateTime &date, const QLocale &locale)
+{
+    return locale.toString(date.time(), QLocale::ShortFormat);
+}
+
+QString dateAndTimeText(const QDateTime &date, const QLocale &locale)
+{
+    return joined(dateText(date, locale), timeText(date, locale), locale);
+}
+
+QString dateAndSecondsText(const QDateTime &date, const QLocale &locale)
+{
+    return joined(dateText(date, locale), secondsText(date, locale), locale);
+}
+
+QString completeDateText(const QDateTime &date, const QLocale &locale)
+{
+    return joined(locale.toString(date.date(), QLocale::LongFormat), secondsText(date, locale),
+                  locale);
 }

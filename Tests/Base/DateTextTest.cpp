@@ -1,0 +1,31 @@
+#include "KestovanKit/Base/DateText.h"
+
+#include <QTest>
+
+class DateTextTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void readAsTheMacWritesThem()
+    {
+        const QDateTime date(QDate(2026, 12, 14), QTime(15, 4, 5), Qt::UTC);
+        const auto all = [&](const QLocale &locale) {
+            return QStringList{dateText(date, locale),           dayText(date, locale),
+                               timeText(date, locale),           dateAndTimeText(date, locale),
+                               dateAndSecondsText(date, locale), completeDateText(date, locale)}
+                .join(" | ");
+        };
+        QCOMPARE(all(QLocale("en_US")),
+                 "Dec 14, 2026 | Dec 14 | 3:04 PM | Dec 14, 2026 at 3:04 PM | "
+                 "Dec 14, 2026 at 3:04:05 PM | Monday, December 14, 2026 at 3:04:05 PM");
+        QCOMPARE(all(QLocale("de_DE")),
+                 "14. Dez. 2026 | 14. Dez. | 15:04 | 14. Dez. 2026, 15:04 | "
+                 "14. Dez. 2026, 15:04:05 | Montag, 14. Dezember 2026, 15:04:05");
+        for (const auto &[language, day] :
+             {std::pair("es_ES", "14 de dic"), {"fr_FR", "14 déc."}, {"ja_JP", "12月14日"}})
+            QCOMPARE(dayText(date, QLocale(language)), day);
+    }
+};
+
+QTEST_GUILESS_MAIN(DateTextTest)
+#include "DateTextTest.moc"
