@@ -49,7 +49,12 @@ void SessionCheck::operator()(const PrefsFile &before, const PrefsFile &after) c
     const auto problems = [](const PrefsFile &file) {
         return PrefsHealth::check(file.bytes(), PrefsHealth::sessionStart);
     };
-    if (const auto now = problems(after); now.size() > problems(before).size())
+    const auto old = problems(before), now = problems(after);
+    const auto isNew = [&](const PrefsHealth::Problem &problem) {
+        return std::none_of(old.begin(), old.end(),
+                            [&](const auto &known) { return known.part == problem.part; });
+    };
+    if (now.size() > old.size() || std::any_of(now.begin(), now.end(), isNew))
         refuse(" wouldn't be a healthy file", PrefsHealth::summary(now));
     if (const QString problem = indexProblem(before, after); !problem.isEmpty())
         refuse("'s block index wouldn't match", problem);
