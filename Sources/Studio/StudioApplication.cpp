@@ -20,10 +20,34 @@ void StudioApplication::terminate()
     if (onTerminate) onTerminate();
 }
 
+void StudioApplication::activate()
+{
+    if (onActivate)
+        onActivate();
+    else
+        comeForward();
+}
+
+void StudioApplication::comeForward()
+{
+    ++m_timesInFront;
+    if (std::exchange(attention, 0) && onAttention) onAttention(false);
+    if (onRaise) onRaise();
+    becameActive.notify();
+}
+
 Subscription StudioApplication::requestAttention()
 {
-    ++attention;
-    return Subscription([this] { --attention; });
+    if (attention++ == 0 && onAttention) onAttention(true);
+    return Subscription([this, since = m_timesInFront] {
+        if (since == m_timesInFront && --attention == 0 && onAttention) onAttention(false);
+    });
+}
+
+void StudioApplication::copyText(const QString &text)
+{
+    pasteboard = text;
+    if (onCopy) onCopy(text);
 }
 
 Subscription StudioApplication::onUrl(std::function<void(QString)> handler)

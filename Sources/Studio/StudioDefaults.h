@@ -31,3 +31,29 @@ private:
     mutable QMap<QString, Entries> m_domains; // by path
     QSet<QString> m_unsaved;
 };
+
+// The same store as one program sees it, with a domain of its own.
+class StudioOwnDefaults : public Defaults {
+public:
+    StudioOwnDefaults(Defaults &all, QString domain) : m_all(all), m_domain(std::move(domain)) {}
+
+    std::optional<Value> value(const QString &key, const QString &domain = own,
+                               Host host = Host::Any) const override
+    {
+        return m_all.value(key, named(domain), host);
+    }
+    void set(const QString &key, std::optional<Value> value, const QString &domain = own,
+             Host host = Host::Any) override
+    {
+        m_all.set(key, std::move(value), named(domain), host);
+    }
+    bool synchronize(const QString &domain = own, Host host = Host::Any) override
+    {
+        return m_all.synchronize(named(domain), host);
+    }
+
+private:
+    QString named(const QString &domain) const { return domain == own ? m_domain : domain; }
+    Defaults &m_all;
+    const QString m_domain;
+};

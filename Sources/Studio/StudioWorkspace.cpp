@@ -23,32 +23,44 @@ std::optional<RunningApp> StudioWorkspace::frontmost() const
     return {};
 }
 
+std::optional<StudioWorkspace::Running>
+StudioWorkspace::find(const std::function<bool(const RunningApp &)> &wanted) const
+{
+    const QMutexLocker locked(&m_lock);
+    for (const Running &running : m_running)
+        if (wanted(running.app)) return running;
+    return {};
+}
+
 bool StudioWorkspace::terminate(qint64 pid)
 {
-    std::function<bool()> ask;
-    {
-        const QMutexLocker locked(&m_lock);
-        for (const Running &running : m_running)
-            if (running.app.pid == pid) ask = running.terminate;
-    }
-    return ask && ask();
+    const auto running = find([=](const RunningApp &app) { return app.pid == pid; });
+    return running && running->program.terminate();
 }
 
 void StudioWorkspace::activate(qint64 pid)
 {
+    const auto running = find([=](const RunningApp &app) { return app.pid == pid; });
+    if (!running) return;
     m_front = pid;
+    if (running->program.activated) running->program.activated();
 }
 
-static std::optional<QString> bundleId(const FileOps &files, const QString &bundle)
+static Value::Dictionary information(const FileOps &files, const QString &bundle)
 {
     try {
         const auto plist = parsePlist(files.read(bundle + "/Contents/Info.plist", 1 << 20));
         const auto entries = plist ? plist->as<Value::Dictionary>() : std::nullopt;
-        if (entries) return entries->value("CFBundleIdentifier", Value(false)).as<QString>();
+        if (entries) return *entries;
     } catch (const FileError &) {
         // Not an application.
     }
     return {};
+}
+
+std::optional<QString> StudioWorkspace::bundleId(const FileOps &files, const QString &bundle)
+{
+    return information(files, bundle).value("CFBundleIdentifier", Value(false)).as<QString>();
 }
 
 std::optional<QString> StudioWorkspace::application(const QString &wanted) const
@@ -66,6 +78,12 @@ std::optional<QString> StudioWorkspace::application(const QString &wanted) const
 bool StudioWorkspace::open(const QString &application, const QString &document)
 {
     const auto id = bundleId(m_files, application);
+    const auto running = find([&](const RunningApp &app) { return app.bundleId == id; });
+    if (running && running->program.openFiles) {
+        activate(running->app.pid);
+        if (!document.isEmpty()) running->program.openFiles({document});
+        return true;
+    }
     const auto start = id ? m_starts.constFind(*id) : m_starts.constEnd();
     if (start == m_starts.constEnd()) return false;
     (*start)(document);
@@ -81,14 +99,46 @@ bool StudioWorkspace::openBehind(const QString &application)
     return open(application);
 }
 
+static bool takes(const Value::Dictionary &information, const QString &scheme)
+{
+    const auto types = information.value("CFBundleURLTypes", Value(false)).as<Value::List>();
+    for (const Value &type : types.value_or(Value::List())) {
+        const auto entries = type.as<Value::Dictionary>().value_or(Value::Dictionary());
+        const auto schemes = entries.value("CFBundleURLSchemes", Value(false)).as<Value::List>();
+        if (schemes && schemes->contains(Value(scheme))) return true;
+    }
+    return false;
+}
+
+std::optional<QString> StudioWorkspace::takerOf(const QString &scheme) const
+{
+    try {
+        for (const QString &name : m_files.list("/Applications")) {
+            const auto about = information(m_files, "/Applications/" + name);
+            if (takes(about, scheme)) return about.value("CFBundleIdentifier", "").as<QString>();
+        }
+    } catch (const FileError &) {
+        // No applications at all.
+    }
+    return {};
+}
+
 bool StudioWorkspace::openUrl(const QString &url)
 {
     const QString scheme = url.section(u':', 0, 0).toLower();
-    const auto handler = urlHandlers.constFind(scheme);
-    if (handler != urlHandlers.constEnd())
-        (*handler)(url);
-    else if (scheme != u"https" && scheme != u"http" && scheme != u"x-apple.systempreferences")
-        return false;
+    if (scheme != u"https" && scheme != u"http" && scheme != u"x-apple.systempreferences") {
+        const auto id = takerOf(scheme);
+        const auto running = find([&](const RunningApp &app) { return app.bundleId == id; });
+        if (running && running->program.openUrl) {
+            activate(running->app.pid);
+            running->program.openUrl(url);
+        } else if (id && m_starts.contains(*id)) {
+            m_kept[*id].urls << url;
+            m_starts.value (*id)({});
+        } else {
+            return false;
+        }
+    }
     openedUrls << url;
     return true;
 }
@@ -117,17 +167,20 @@ QStringList StudioWorkspace::volumes() const
     return found;
 }
 
-qint64 StudioWorkspace::begin(const QString &bundleId, const QString &name,
-                              std::function<bool()> terminate)
+qint64 StudioWorkspace::begin(const QString &bundleId, const QString &name, Program program)
 {
+    const Kept kept = m_kept.take(bundleId);
     RunningApp app;
     {
         const QMutexLocker locked(&m_lock);
         app = {m_nextPid++, bundleId, name};
-        m_running.append({app, std::move(terminate)});
+        m_running.append({app, program});
     }
     if (!m_behind.removeOne(bundleId)) m_front = app.pid;
     launched.notify(app);
+    for (const QString &url : kept.urls)
+        if (program.openUrl) program.openUrl(url);
+    if (!kept.files.isEmpty() && program.openFiles) program.openFiles(kept.files);
     return app.pid;
 }
 

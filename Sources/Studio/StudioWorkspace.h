@@ -11,6 +11,14 @@
 class StudioWorkspace : public Workspace {
 public:
     using Start = std::function<void(const QString &document)>;
+    // What the system tells a running program.
+    struct Program {
+        std::function<bool()> terminate;
+        std::function<void()> activated = {};
+        // Without these, what is opened goes to its start once more.
+        std::function<void(const QString &)> openUrl = {};
+        std::function<void(const QStringList &)> openFiles = {};
+    };
 
     explicit StudioWorkspace(StudioFiles &files) : m_files(files) {}
 
@@ -32,27 +40,42 @@ public:
     {
         m_starts.insert(bundleId, std::move(start));
     }
-    qint64 begin(const QString &bundleId, const QString &name, std::function<bool()> terminate);
+    void uninstall(const QString &bundleId) { m_starts.remove(bundleId); }
+    qint64 begin(const QString &bundleId, const QString &name, Program program);
+    qint64 begin(const QString &bundleId, const QString &name, std::function<bool()> terminate)
+    {
+        return begin(bundleId, name, Program{std::move(terminate)});
+    }
     void end(qint64 pid);
+    // Given to the program as soon as it runs.
+    void keepFiles(const QString &bundleId, const QStringList &files)
+    {
+        m_kept[bundleId].files << files;
+    }
+    static std::optional<QString> bundleId(const FileOps &files, const QString &bundle);
     void mount(const QString &name);
     void eject(const QString &name); // what is on it comes back with the next mount
 
     QList<QStringList> revealed;
     QStringList openedFolders, openedUrls;
     std::function<void(const QString &folder)> showFolder; // the Finder's
-    // Takes a URL of its scheme; others than the web's and the settings' need one.
-    QMap<QString, std::function<void(QString)>> urlHandlers;
 
 private:
     struct Running {
         RunningApp app;
-        std::function<bool()> terminate;
+        Program program;
     };
+    struct Kept {
+        QStringList urls, files;
+    };
+    std::optional<Running> find(const std::function<bool(const RunningApp &)> &wanted) const;
+    std::optional<QString> takerOf(const QString &scheme) const; // a bundle identifier
     StudioFiles &m_files;
     mutable QMutex m_lock;
     QList<Running> m_running;
     QMap<QString, Start> m_starts;
-    QStringList m_behind; // start without coming forward
+    QMap<QString, Kept> m_kept; // by bundle identifier
+    QStringList m_behind;       // start without coming forward
     qint64 m_nextPid = 501;
     std::atomic<qint64> m_front = 0;
 };

@@ -153,10 +153,10 @@ private Q_SLOTS:
         model.select(odd);
         QCOMPARE(model.screen().value().buttons.first().title, "Load with Kestovan");
 
-        const auto taker = std::exchange(studio.workspace.urlHandlers, {});
+        studio.workspace.uninstall("com.kestovan.Kestovan");
         model.perform(Command::HandOff);
         QVERIFY(!studio.application.ended && model.state().message);
-        studio.workspace.urlHandlers = taker;
+        installMainApp(studio);
         model.perform(Command::HandOff);
         QVERIFY(studio.application.ended);
         const QUrl url(studio.workspace.openedUrls.last());

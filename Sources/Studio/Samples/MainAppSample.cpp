@@ -4,20 +4,20 @@
 #include "Studio/Studio.h"
 
 static const QString bundle = QStringLiteral("/Applications/Kestovan.app");
-static const QString scheme = QStringLiteral("kestovan");
+static const QString bundleId = QStringLiteral("com.kestovan.Kestovan");
 
 void installMainApp(Studio &studio)
 {
-    studio.files.put(
-        bundle + "/Contents/Info.plist",
-        writePlist(Value::Dictionary{{"CFBundleDisplayName", "Kestovan"},
-                                     {"CFBundleIdentifier", "com.kestovan.Kestovan"}}));
-    studio.workspace.urlHandlers.insert(
-        scheme, [](const QString &url) { qInfo("Kestovan was given %s", qPrintable(url)); });
+    const Value::Dictionary urls{{"CFBundleURLSchemes", Value::List{"kestovan"}}};
+    studio.files.put(bundle + "/Contents/Info.plist",
+                     writePlist(Value::Dictionary{{"CFBundleDisplayName", "Kestovan"},
+                                                  {"CFBundleIdentifier", bundleId},
+                                                  {"CFBundleURLTypes", Value::List{urls}}}));
+    studio.workspace.install(bundleId, [](const QString &) { qInfo("Kestovan was started"); });
 }
 
 void removeMainApp(Studio &studio)
 {
     if (studio.files.exists(bundle)) studio.files.remove(bundle);
-    studio.workspace.urlHandlers.remove(scheme);
+    studio.workspace.uninstall(bundleId);
 }

@@ -1,0 +1,48 @@
+#include "Studio/StudioSeat.h"
+
+#include "KestovanKit/Base/TextRules.h"
+
+StudioSeat::StudioSeat(Studio &studio, const QString &bundle, Dialogs &dialogs)
+    : bundleId(StudioWorkspace::bundleId(studio.files, bundle).value_or(QString())),
+      name(withoutExtension(lastComponent(bundle))), application(studio.files, bundle),
+      defaults(studio.defaults, bundleId.isEmpty() ? name : bundleId),
+      mac{application,   studio.places,  studio.system,    studio.clock,     studio.background,
+          studio.files,  defaults,       studio.workspace, studio.processes, studio.accessibility,
+          studio.events, studio.scripts, studio.screens,   studio.devices,   notifications,
+          dialogs,       loginItem},
+      m_studio(studio),
+      m_pid(studio.workspace.begin(
+          bundleId, name,
+          {.terminate =
+               [this] {
+                   application.terminate();
+                   return true;
+               },
+           .activated = [this] { application.comeForward(); },
+           .openUrl = [this](const QString &url) { application.deliverUrl(url); },
+           .openFiles = [this](const QStringList &paths) { application.deliverFiles(paths); }}))
+{
+    application.onActivate = [this] { m_studio.workspace.activate(m_pid); };
+}
+
+StudioSeat::~StudioSeat()
+{
+    m_studio.workspace.end(m_pid);
+}
+
+void StudioSeat::install(Studio &studio, const QString &bundleId, std::function<void()> start)
+{
+    studio.workspace.install(bundleId, [&studio, bundleId, start](const QString &document) {
+        if (!document.isEmpty()) studio.workspace.keepFiles(bundleId, {document});
+        start();
+    });
+}
+
+void StudioSeat::windowFocused()
+{
+    const auto front = m_studio.workspace.frontmost();
+    if (front && front->pid == m_pid) return;
+    const auto raise = std::exchange(application.onRaise, {}); // that window is in front already
+    m_studio.workspace.activate(m_pid);
+    application.onRaise = raise;
+}
