@@ -33,7 +33,7 @@ int StudioAccessibility::perform(const Element &element, const QString &action)
 std::optional<Subscription> StudioAccessibility::observe(qint64 pid, const QString &notification,
                                                          std::function<void()> notified)
 {
-    if (!app(pid)) return {};
+    if (!app(pid) || (offers && !offers(pid, notification))) return {};
     return m_observers[{pid, notification}].subscribe(std::move(notified));
 }
 

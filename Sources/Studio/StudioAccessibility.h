@@ -31,6 +31,9 @@ public:
     void detach(qint64 pid);
     void notify(qint64 pid, const QString &notification); // main thread
 
+    // On request: whether a program lets itself be watched for this just now.
+    std::function<bool(qint64 pid, const QString &notification)> offers;
+
     bool trust = true;
     int prompts = 0;
 

@@ -107,6 +107,7 @@ QCoro::Task<> StudioProTools::open(QString path)
     if (!co_await close()) co_return;
     co_await m_studio.clock.sleep(m_scope, 2s);
     setMemory(PrefsSample::afterOpening(path, memoryBytes(), m_studio.places.startupVolume()));
+    m_studio.proToolsScreen->takeSettingsOf(m_studio.files.read(path));
     setSession(path);
 }
 
@@ -129,6 +130,7 @@ void StudioProTools::saveSession()
     if (session().isEmpty()) return;
     QByteArray bytes = m_studio.files.read(session());
     if (sessionToSave) bytes = sessionToSave(bytes);
+    bytes = m_studio.proToolsScreen->withSettings(bytes);
     QFile file(m_studio.files.real(session()));
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size()) return;
     m_unsaved = false;

@@ -13,18 +13,42 @@ StudioProToolsScreen::StudioProToolsScreen(Studio &studio, StudioProTools &proTo
 {
 }
 
+QStringList StudioProToolsScreen::windowNames() const
+{
+    QStringList names;
+    if (const auto alert = m_proTools.alert()) names << "? " + alert->text;
+    {
+        const QMutexLocker locked(&m_stateLock);
+        for (const Dialog &dialog : m_dialogs)
+            names << QString::number(dialog.number);
+    }
+    if (const QString session = m_proTools.session(); !session.isEmpty()) names << session;
+    return names;
+}
+
 void StudioProToolsScreen::tellOfWindows()
 {
     if (!m_proTools.pid()) {
         const QMutexLocker locked(&m_stateLock);
         m_dialogs.clear();
     }
-    const std::pair now(m_proTools.session(), m_proTools.alert().has_value());
-    const auto before = std::exchange(m_told, now);
-    if (now == before) return;
-    const bool fewer = now.first.isEmpty() && !now.second;
-    m_studio.accessibility.notify(m_proTools.pid(),
-                                  fewer ? "AXUIElementDestroyed" : "AXWindowCreated");
+    const QStringList now = windowNames(), before = std::exchange(m_told, now);
+    const bool unsaved = m_proTools.hasUnsavedChanges();
+    const bool retitled = std::exchange(m_toldUnsaved, unsaved) != unsaved;
+    const auto tell = [this](const QString &notification) {
+        m_studio.accessibility.notify(m_proTools.pid(), notification);
+    };
+    const auto hasOthers = [](const QStringList &windows, const QStringList &than) {
+        return std::any_of(windows.begin(), windows.end(),
+                           [&](const QString &window) { return !than.contains(window); });
+    };
+    if (hasOthers(now, before)) tell("AXWindowCreated");
+    if (hasOthers(before, now)) tell("AXUIElementDestroyed");
+    if (now.value(0) != before.value(0)) {
+        tell("AXMainWindowChanged");
+        tell("AXFocusedWindowChanged");
+    }
+    if (retitled) tell("AXTitleChanged");
 }
 
 SettingsMap &StudioProToolsScreen::settings()
@@ -147,10 +171,13 @@ QList<StudioControl> StudioProToolsScreen::windows(const Memory &memory)
 
 void StudioProToolsScreen::openDialog(const QString &title, const QStringList &tabs)
 {
-    const QMutexLocker locked(&m_stateLock);
-    for (const Dialog &dialog : m_dialogs)
-        if (dialog.title == title) return;
-    m_dialogs.prepend({++m_opened, title, tabs, tabs.value(0)});
+    {
+        const QMutexLocker locked(&m_stateLock);
+        for (const Dialog &dialog : m_dialogs)
+            if (dialog.title == title) return;
+        m_dialogs.prepend({++m_opened, title, tabs, tabs.value(0)});
+    }
+    tellOfWindows();
 }
 
 void StudioProToolsScreen::closeDialog(int number, bool accept)
@@ -163,6 +190,7 @@ void StudioProToolsScreen::closeDialog(int number, bool accept)
             if (dialog.number == number && accept) values = dialog.values;
         m_dialogs.removeIf([=](const Dialog &dialog) { return dialog.number == number; });
     }
+    tellOfWindows();
     for (auto set = values.begin(); set != values.end(); ++set)
         if (const Setting *setting = settings().setting(set.key()))
             keep(setting->label, setting->spans, *set);

@@ -24,6 +24,10 @@ public:
     QSet<QString> greyedOut, refused;
     QStringList audioSuiteFavorites; // names at the top of the AudioSuite menu
     bool dialogsStay = false;        // neither "OK" nor "Cancel" closes them
+    // What a session brings along is in force once it opens, and is saved with it.
+    void takeSettingsOf(const QByteArray &session);
+    QByteArray withSettings(const QByteArray &session);
+
     // Other things to see than the usual ones. Any thread.
     std::function<void(QList<StudioMenuItem> &)> alterMenus;
     std::function<void(QList<StudioControl> &)> alterWindows;
@@ -39,9 +43,17 @@ private:
                       const QStringList &factory) const;
     void keep(const QString &key, const QList<SpanRef> &spans, const QStringList &value);
 
+    struct Kept {
+        QString key;
+        QList<SpanRef> spans;
+        QStringList factory;
+    };
+    QList<Kept> keptInSessions();
+
     QList<StudioMenuItem> menuItems(const Memory &memory);
     QList<StudioMenuItem> options(const Memory &memory);
     QList<StudioControl> windows(const Memory &memory);
+    QStringList windowNames() const;
     void tellOfWindows();
     void openDialog(const QString &title, const QStringList &tabs);
     void closeDialog(int number, bool accept);
@@ -53,6 +65,7 @@ private:
     QList<StudioProToolsDialog> m_dialogs; // front to back
     QMap<QString, QStringList> m_own;      // settings that aren't in the preferences file
     int m_opened = 0;
-    std::pair<QString, bool> m_told; // the session, and whether an alert was up
+    QStringList m_told; // the windows, front to back
+    bool m_toldUnsaved = false;
     Subscription m_windowChanges;
 };

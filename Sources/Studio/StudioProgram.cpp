@@ -90,8 +90,9 @@ QCoro::Task<> StudioProgram::runToEnd()
         setState(State::Running);
         co_return;
     }
-    co_await writeFiles();
+    if (writesAfterEnd == 0ms) co_await writeFiles();
     end();
+    if (writesAfterEnd > 0ms) co_await writeFiles();
 }
 
 void StudioProgram::end()
@@ -134,12 +135,18 @@ QCoro::Task<QString> StudioProgram::ask(Alert alert)
 
 QCoro::Task<> StudioProgram::writeInSteps(QString path, QByteArray bytes, Clock::Duration pause)
 {
+    const bool late = m_state == State::Stopped;
+    const Clock::Duration step = late ? 350ms : pause, time = late ? writesAfterEnd : pause;
     m_studio.files.makePath(parentFolder(path));
     QFile file(m_studio.files.real(path));
     if (!file.open(QIODevice::WriteOnly)) co_return;
-    file.write(bytes.first(bytes.size() / 2));
-    file.flush();
-    co_await m_studio.clock.sleep(m_scope, pause);
+    for (auto passed = step; passed <= time; passed += step) {
+        file.seek(0);
+        file.write(bytes.first(bytes.size() * passed / (time + step)));
+        file.flush();
+        co_await m_studio.clock.sleep(m_scope, step);
+        if (late && m_state != State::Stopped) break; // it starts again and wants to read them
+    }
     // All of it again: another write may have begun meanwhile.
     file.seek(0);
     file.write(bytes);

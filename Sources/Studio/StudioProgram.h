@@ -41,8 +41,9 @@ public:
 
     // On request.
     bool refusesToQuit = false;
-    std::atomic<bool> hangs = false; // stays up and answers nothing
-    Clock::Duration startingTime;    // until it can be used
+    std::atomic<bool> hangs = false;   // stays up and answers nothing
+    Clock::Duration startingTime;      // until it can be used
+    Clock::Duration writesAfterEnd{0}; // its process has gone while its files still grow
 
     // What it shows to Accessibility while it has a process.
     std::shared_ptr<AccessibleApp> screen;
@@ -64,7 +65,7 @@ protected:
     virtual void ended() {}
 
     QCoro::Task<QString> ask(Alert alert); // the button pressed
-    // In place, as a program that knows of no others: who reads meanwhile sees half a file.
+    // In place, as a program that knows of no others: who reads meanwhile sees a part of the file.
     QCoro::Task<> writeInSteps(QString path, QByteArray bytes, Clock::Duration pause);
     void tellChanged(); // from any thread
 

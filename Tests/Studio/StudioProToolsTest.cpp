@@ -2,6 +2,7 @@
 #include "KestovanKit/Base/Bytes.h"
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/SessionSample.h"
 
 using namespace std::chrono_literals;
 using State = StudioProgram::State;
@@ -140,6 +141,90 @@ private Q_SLOTS:
         QCOMPARE(studio.processes(), processes);
         QCOMPARE(studio.proTools.session(), processes ? song : QString());
         QCOMPARE(studio.get(song), "a song");
+    }
+
+    // Preferences and Options-menu settings that a session brings along, and keeps when saved.
+    void takesUpWhatASessionHolds()
+    {
+        StudioWithProTools studio;
+        const QString label = "MIDI / Note Display / Note Display";
+        const Setting setting = *studio.proToolsScreen->settings().setting(label);
+        const QStringList other =
+            setting.values.value(setting.valueName(setting.factory) == setting.values.firstKey()
+                                     ? setting.values.lastKey()
+                                     : setting.values.firstKey());
+        QVERIFY(!other.isEmpty() && other != setting.factory);
+        studio.put(song, SessionSample::make({.settings = {{label, other}, {"countOff", {"on"}}}}));
+        studio.put("/a.ptx", SessionSample::make({}));
+        const auto held = [&] { return hexText(studio.proTools.held(setting.spans[0])); };
+        const auto saved = [&] { return SessionSample::settings(studio.get(song)); };
+
+        studio.open();
+        QCOMPARE(held(), setting.factory[0]);
+        studio.open(song);
+        QCOMPARE(held(), other[0]);
+        studio.proTools.hold(setting.spans[0], *bytesFromHex(setting.factory[0]));
+        QCOMPARE(saved().size(), 2);
+        studio.proTools.saveSession();
+        QCOMPARE(saved().size(), 19 + 14);
+        QCOMPARE(saved()[label], setting.factory);
+        QCOMPARE(saved()["countOff"], QStringList("on"));
+        studio.open("/a.ptx");
+        QCOMPARE(held(), setting.factory[0]);
+    }
+
+    void tellsWhatHappensToItsWindows()
+    {
+        StudioWithProTools studio;
+        studio.open();
+        QStringList told;
+        std::vector<Subscription> watching;
+        for (const QString name : {"AXWindowCreated", "AXUIElementDestroyed", "AXMainWindowChanged",
+                                   "AXFocusedWindowChanged", "AXTitleChanged"})
+            watching.push_back(*studio.accessibility.observe(studio.proTools.pid(), name,
+                                                             [&told, name] { told << name; }));
+        const auto after = [&](const std::function<void()> &act) {
+            told.clear();
+            act();
+            studio.clock.advance(5s);
+            return told.join(u' ').remove("AX");
+        };
+        const QString another = " MainWindowChanged FocusedWindowChanged";
+        QCOMPARE(after([&] { studio.proTools.openSession(song); }), "WindowCreated" + another);
+        QCOMPARE(after([&] { studio.proTools.edit(); }), "TitleChanged");
+        QCOMPARE(after([&] { studio.proTools.saveSession(); }), "TitleChanged");
+        QCOMPARE(after([&] { studio.proTools.play(); }), "");
+        QCOMPARE(after([&] { studio.proTools.closeSession(); }), "UIElementDestroyed" + another);
+
+        studio.accessibility.offers = [&](qint64, const QString &name) {
+            return name == u"AXTitleChanged";
+        };
+        QVERIFY(!studio.accessibility.observe(studio.proTools.pid(), "AXWindowCreated", [] {}));
+        QVERIFY(studio.accessibility.observe(studio.proTools.pid(), "AXTitleChanged", [] {}));
+    }
+
+    void writesOnAfterItsEnd()
+    {
+        StudioWithProTools studio;
+        studio.open();
+        studio.proTools.writesAfterEnd = 6s;
+        studio.proTools.quit();
+        QCOMPARE(studio.processes(), 0);
+        QByteArray last;
+        for (int look = 0; look < 11; ++look) {
+            const QByteArray now = studio.get(prefs);
+            QVERIFY(now.size() < studio.before.size() && now.size() != last.size());
+            last = now;
+            studio.clock.advance(500ms);
+        }
+        studio.clock.advance(1s);
+        QCOMPARE(studio.get(prefs), studio.before);
+
+        studio.open();
+        studio.proTools.quit();
+        studio.clock.advance(1s);
+        studio.open(); // reads them whole all the same
+        QCOMPARE(studio.proTools.memoryBytes(), studio.before);
     }
 
     void staysWhenItRefusesOrHangs()

@@ -11,7 +11,7 @@ using namespace BlockFile;
 
 namespace {
 
-constexpr quint16 locationsId = 0x2030;
+constexpr quint16 locationsId = 0x2030, settingsId = 0x2031;
 
 QByteArray payload(const QList<SessionSample::Location> &locations)
 {
@@ -30,11 +30,55 @@ Block numbered(const QStringList &names)
     return {5, locationsId, payload(locations)};
 }
 
-PrefsFile::Range place(const PrefsFile &session)
+QByteArray payload(const QMap<QString, QStringList> &settings)
 {
-    const PrefsBlock *block = session.block(QString::number(locationsId, 16) + "#0");
-    if (!block) throw PrefsError::blockMissing("of memory locations");
+    QList<QByteArray> records;
+    for (auto setting = settings.begin(); setting != settings.end(); ++setting)
+        records += text(setting.key()) + text(setting->join(u'\n'));
+    return list(records);
+}
+
+PrefsFile::Range place(const PrefsFile &session, quint16 id)
+{
+    const PrefsBlock *block = session.block(QString::number(id, 16) + "#0");
+    if (!block) throw PrefsError::blockMissing("that the session needs");
     return {block->payload(), block->end()};
+}
+
+// The records of one block, from first to last.
+class Records {
+public:
+    Records(const PrefsFile &session, quint16 id)
+        : m_stream(session.bytes().sliced(place(session, id).start))
+    {
+        m_stream.setByteOrder(QDataStream::LittleEndian);
+        m_stream >> m_left;
+    }
+    bool next() { return !m_stream.atEnd() && m_left-- > 0; }
+    template <class Number>
+    Number number()
+    {
+        Number value = 0;
+        m_stream >> value;
+        return value;
+    }
+    QString text()
+    {
+        const auto length = number<quint32>();
+        QByteArray utf8(std::min<qint64>(length, m_stream.device()->bytesAvailable()), 0);
+        m_stream.readRawData(utf8.data(), utf8.size());
+        return QString::fromUtf8(utf8);
+    }
+
+private:
+    QDataStream m_stream;
+    quint32 m_left = 0;
+};
+
+QByteArray with(const QByteArray &file, quint16 id, const QByteArray &payload)
+{
+    const PrefsFile session(SessionFile::decode(file).bytes);
+    return SessionFile::encode(PrefsFile::splice(session.bytes(), place(session, id), payload));
 }
 
 } // namespace
@@ -53,31 +97,21 @@ QByteArray SessionSample::make(const Content &content)
 {
     const QByteArray header = signature() + QByteArray(3, 0);
     const QByteArray plain =
-        BlockFile::make(header, QList{numbered(content.memoryLocations)} + content.blocks);
+        BlockFile::make(header, QList{numbered(content.memoryLocations),
+                                      Block{1, settingsId, payload(content.settings)}} +
+                                    content.blocks);
     return scramble(plain, content.scrambling, content.seed);
 }
 
 QList<SessionSample::Location> SessionSample::memoryLocations(const QByteArray &file)
 {
-    const PrefsFile session(SessionFile::decode(file).bytes);
-    QDataStream stream(session.bytes().sliced(place(session).start));
-    stream.setByteOrder(QDataStream::LittleEndian);
-    const auto text = [&] {
-        quint32 length = 0;
-        stream >> length;
-        QByteArray utf8(std::min<qint64>(length, stream.device()->bytesAvailable()), 0);
-        stream.readRawData(utf8.data(), utf8.size());
-        return QString::fromUtf8(utf8);
-    };
-    quint32 count = 0;
-    stream >> count;
     QList<Location> locations;
-    while (locations.size() < count && !stream.atEnd()) {
-        quint16 number = 0;
-        stream >> number;
-        Location location{.number = number, .name = text()};
-        stream >> location.start;
-        location.comment = text();
+    Records records(PrefsFile(SessionFile::decode(file).bytes), locationsId);
+    while (records.next()) {
+        Location location{.number = records.number<quint16>()};
+        location.name = records.text();
+        location.start = records.number<qint64>();
+        location.comment = records.text();
         locations += location;
     }
     return locations;
@@ -86,7 +120,22 @@ QList<SessionSample::Location> SessionSample::memoryLocations(const QByteArray &
 QByteArray SessionSample::withMemoryLocations(const QByteArray &file,
                                               const QList<Location> &locations)
 {
-    const PrefsFile session(SessionFile::decode(file).bytes);
-    return SessionFile::encode(
-        PrefsFile::splice(session.bytes(), place(session), payload(locations)));
+    return with(file, locationsId, payload(locations));
+}
+
+QMap<QString, QStringList> SessionSample::settings(const QByteArray &file)
+{
+    QMap<QString, QStringList> settings;
+    Records records(PrefsFile(SessionFile::decode(file).bytes), settingsId);
+    while (records.next()) {
+        const QString name = records.text();
+        settings.insert(name, records.text().split(u'\n'));
+    }
+    return settings;
+}
+
+QByteArray SessionSample::withSettings(const QByteArray &file,
+                                       const QMap<QString, QStringList> &settings)
+{
+    return with(file, settingsId, payload(settings));
 }

@@ -2,6 +2,9 @@
 
 #include "Studio/Samples/BlockFile.h"
 
+#include <QMap>
+#include <QStringList>
+
 // Makes session and template files as Pro Tools saves them, scrambled.
 namespace SessionSample {
 
@@ -10,6 +13,8 @@ struct Content {
     quint8 seed = 0x25;             // of the scrambling
     QStringList memoryLocations;    // "kestovan: Anna" makes it Anna's session
     QList<BlockFile::Block> blocks; // all else; S6Sample makes those of tracks and of consoles
+    // What it brings along, by a preference's label or an Options-menu setting's id.
+    QMap<QString, QStringList> settings;
 };
 
 QByteArray make(const Content &content);
@@ -20,9 +25,12 @@ struct Location {
     qint64 start = 0; // in samples
     QString comment;
 };
-// Both throw PrefsError for a file that isn't a session.
+// These throw PrefsError for a file that isn't a session.
 QList<Location> memoryLocations(const QByteArray &file);
 QByteArray withMemoryLocations(const QByteArray &file, const QList<Location> &locations);
+
+QMap<QString, QStringList> settings(const QByteArray &file);
+QByteArray withSettings(const QByteArray &file, const QMap<QString, QStringList> &settings);
 
 // Only the scrambling, of a file whose header asks for none.
 QByteArray scramble(QByteArray plain, int type, quint8 seed);

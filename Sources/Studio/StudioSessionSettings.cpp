@@ -1,0 +1,60 @@
+#include "KestovanKit/Base/PrefsError.h"
+#include "Studio/Samples/SessionSample.h"
+#include "Studio/StudioProToolsScreen.h"
+
+// The preferences that sessions store; of the Options menu it is those of that scope.
+static const QStringList labels{
+    "Display / General Color / Default Clip Color Coding",
+    "Display / General Color / Default Track Color Coding",
+    "Display / Marker Colors / Timeline Marker Rulers",
+    "Display / Marker Colors / Tracks",
+    "Display / Basics / dropdown 1",
+    "Operation / User Media and Settings Location / Show Sound Libraries in Workspace/Locations",
+    "Operation / Misc / number field 1",
+    "Operation / Record / PEC/Direct Style Input Monitoring",
+    "Operation / Record / number field 1",
+    "Operation / Transport / Latch Forward/Rewind",
+    "Operation / Transport / number field 1",
+    "Operation / Transport / number field 2",
+    "Mixing / Automation / Coalesce Trim Automation",
+    "Processing / Import / Convert Imported \".wav\" Files to AES31/Broadcast Wave",
+    "MIDI / Basics / Display Events as Modified by Real-Time Properties",
+    "MIDI / Basics / Automatically Create Click Track in New Sessions",
+    "MIDI / Basics / dropdown 2",
+    "MIDI / Basics / number field 2",
+    "MIDI / Note Display / Note Display"};
+
+QList<StudioProToolsScreen::Kept> StudioProToolsScreen::keptInSessions()
+{
+    QList<Kept> kept;
+    for (const QString &label : labels)
+        if (const Setting *setting = settings().setting(label))
+            kept << Kept{label, setting->spans, setting->factory};
+    for (const LiveSetting &setting : live().settings) {
+        if (setting.scope != u"session") continue;
+        const auto place = setting.prefs.value_or(LiveSetting::PrefsPlace());
+        const QString factory = setting.factory.value_or("off");
+        kept << Kept{setting.id, place.spans, place.values.value(factory, {factory})};
+    }
+    return kept;
+}
+
+void StudioProToolsScreen::takeSettingsOf(const QByteArray &session)
+try {
+    const auto own = SessionSample::settings(session);
+    for (const Kept &each : keptInSessions())
+        if (own.contains(each.key)) keep(each.key, each.spans, own[each.key]);
+} catch (const PrefsError &) {
+    // A file that only stands for a session.
+}
+
+QByteArray StudioProToolsScreen::withSettings(const QByteArray &session)
+try {
+    QMap<QString, QStringList> own;
+    const Memory memory = this->memory();
+    for (const Kept &each : keptInSessions())
+        own.insert(each.key, value(memory, each.key, each.spans, each.factory));
+    return SessionSample::withSettings(session, own);
+} catch (const PrefsError &) {
+    return session;
+}
