@@ -16,6 +16,7 @@
 #include "Mac/Screens.h"
 #include "Mac/Scripts.h"
 #include "Mac/SystemInfo.h"
+#include "Mac/Web.h"
 #include "Mac/Workspace.h"
 
 // Everything that the programs ask of the machine they run on.
@@ -37,4 +38,5 @@ struct Mac {
     Notifications &notifications;
     Dialogs &dialogs;
     LoginItem &loginItem;
+    Web &web;
 };

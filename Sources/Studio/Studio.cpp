@@ -1,5 +1,7 @@
 #include "Studio/Studio.h"
 
+#include "Studio/StudioDitto.h"
+
 #include <QCoreApplication>
 #include <QDir>
 #include <QTimer>
@@ -40,6 +42,8 @@ Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
                                inputSettings.read();
                                return 0;
                            });
+    processes.tools.insert(
+        "/usr/bin/ditto", [this](const QStringList &arguments) { return ditto(files, arguments); });
 }
 
 void Studio::useResources(const QString &folder)

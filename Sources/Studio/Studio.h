@@ -16,6 +16,7 @@
 #include "Studio/StudioProToolsScreen.h"
 #include "Studio/StudioScripting.h"
 #include "Studio/StudioSettingsReader.h"
+#include "Studio/StudioWeb.h"
 #include "Studio/StudioWorkspace.h"
 
 // A studio Mac in a folder. The folder holds its disk from "/" on; nothing outside is touched.
@@ -40,6 +41,7 @@ public:
     StudioNotifications notifications;
     StudioDialogs dialogs;
     StudioLoginItem loginItem;
+    StudioWeb web{clock};
     StudioSettingsReader dock{files, defaults}, inputSettings{files, defaults};
     StudioFinder finder{*this};
     StudioProTools proTools{*this}; // installed on request, as is the next
@@ -51,7 +53,7 @@ public:
 
     Mac mac{application, places,    system,        clock,         background, files,
             defaults,    workspace, processes,     accessibility, events,     scripts,
-            screens,     devices,   notifications, dialogs,       loginItem};
+            screens,     devices,   notifications, dialogs,       loginItem,  web};
 
     // The program's bundle holds the resources that lie in this folder of the real disk.
     void useResources(const QString &folder);

@@ -26,13 +26,17 @@ bool StudioDevices::setCursorScale(float value)
     return true;
 }
 
-std::optional<int> StudioProcesses::run(const QString &path, const QStringList &arguments,
-                                        std::chrono::milliseconds)
+Processes::Outcome StudioProcesses::run(const QString &path, const QStringList &arguments,
+                                        std::chrono::milliseconds limit)
 {
     const auto tool = tools.constFind(path);
-    if (tool == tools.constEnd()) return {};
+    if (tool == tools.constEnd()) return {{}, "“" + path + "” couldn't be started."};
     runs.append({path, arguments});
-    return (*tool)(arguments);
+    if (tooSlow.contains(path))
+        return {{},
+                "“" + path + "” took longer than " + QString::number(limit.count() / 1000) +
+                    " seconds."};
+    return {(*tool)(arguments)};
 }
 
 bool StudioEvents::pressKey(qint64 pid, int virtualKey, int modifiers)

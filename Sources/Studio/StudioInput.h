@@ -6,6 +6,7 @@
 #include "Mac/Scripts.h"
 
 #include <QMap>
+#include <QSet>
 #include <functional>
 
 class StudioDevices : public Devices {
@@ -36,12 +37,13 @@ public:
         QStringList arguments;
         bool operator==(const Run &) const = default;
     };
-    std::optional<int> run(const QString &path, const QStringList &arguments,
-                           std::chrono::milliseconds limit = {}) override;
+    Outcome run(const QString &path, const QStringList &arguments,
+                std::chrono::milliseconds limit = std::chrono::seconds(30)) override;
 
     QList<Run> runs;
     // What each tool does here; one that isn't there can't be run.
     QMap<QString, std::function<int(const QStringList &)>> tools;
+    QSet<QString> tooSlow; // these are ended at the limit
 };
 
 class StudioEvents : public InputEvents {

@@ -9,7 +9,7 @@ StudioSeat::StudioSeat(Studio &studio, const QString &bundle, Dialogs &dialogs)
       mac{application,   studio.places,  studio.system,    studio.clock,     studio.background,
           studio.files,  defaults,       studio.workspace, studio.processes, studio.accessibility,
           studio.events, studio.scripts, studio.screens,   studio.devices,   notifications,
-          dialogs,       loginItem},
+          dialogs,       loginItem,      studio.web},
       m_studio(studio),
       m_pid(studio.workspace.begin(
           bundleId, name,

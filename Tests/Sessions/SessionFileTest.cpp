@@ -30,7 +30,7 @@ private Q_SLOTS:
             SessionSample::make({type, quint8(seed), {"Verse"}, {{1, 0x1001, sound}}});
         const auto decoded = SessionFile::decode(file);
         QCOMPARE(decoded.xorType, type);
-        QCOMPARE(*decoded.blockCount, 4);
+        QCOMPARE(*decoded.blockCount, 5);
         QCOMPARE(PrefsHealth::check(decoded.bytes, PrefsHealth::sessionStart), {});
         const PrefsFile blocks(decoded.bytes);
         QCOMPARE(blocks.headerLength(), 20);

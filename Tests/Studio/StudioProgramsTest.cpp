@@ -1,5 +1,7 @@
 #include "Fixtures/TestStudio.h"
 
+#include <quazip/JlCompress.h>
+
 using namespace std::chrono_literals;
 
 // EuControl, and the parts of the system that take settings up when told to.
@@ -37,11 +39,53 @@ private Q_SLOTS:
         const auto corner = [&] { return studio.dock.value("wvous-tl-corner", "com.apple.dock"); };
         studio.defaults.set("wvous-tl-corner", 5, "com.apple.dock");
         QVERIFY(!corner());
-        QCOMPARE(studio.processes.run("/usr/bin/killall", {"Finder"}), 1);
+        QCOMPARE(studio.processes.run("/usr/bin/killall", {"Finder"}).status, 1);
         QVERIFY(!corner());
-        QCOMPARE(studio.processes.run("/usr/bin/killall", {"Dock"}), 0);
+        QCOMPARE(studio.processes.run("/usr/bin/killall", {"Dock"}).status, 0);
         QCOMPARE(corner(), Value(5));
-        QVERIFY(!studio.processes.run("/bin/rm", {"-r", "/"}));
+        QVERIFY(!studio.processes.run("/bin/rm", {"-r", "/"}).status);
+    }
+
+    void packsAFolder()
+    {
+        TestStudio studio;
+        studio.put("/private/tmp/Logs/Profiles/Änna.kestovan", "anna");
+        studio.put("/private/tmp/Logs/.hidden", QByteArray(3 << 20, 'x'));
+        const QStringList arguments{"-c",
+                                    "-k",
+                                    "--sequesterRsrc",
+                                    "--keepParent",
+                                    "/private/tmp/Logs",
+                                    "/Users/anna/Desktop/Logs.zip"};
+        const QString tool = "/usr/bin/ditto";
+        QCOMPARE(studio.processes.run(tool, arguments).status, 0);
+        QTemporaryDir unpacked;
+        const QString zip = studio.files.real(arguments.last());
+        QCOMPARE(JlCompress::extractDir(zip, unpacked.path()).size(), 4);
+        QFile file(unpacked.filePath("Logs/Profiles/Änna.kestovan"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll(), "anna");
+        QCOMPARE(QFileInfo(unpacked.filePath("Logs/.hidden")).size(), 3 << 20);
+
+        QCOMPARE(studio.processes.run(tool, {"-c", "-k", "/nowhere", "/a.zip"}).status, 1);
+        studio.processes.tooSlow << tool;
+        QCOMPARE(studio.processes.run(tool, arguments).problem,
+                 "“/usr/bin/ditto” took longer than 30 seconds.");
+    }
+
+    void webAnswersInTimeOrNotAtAll()
+    {
+        TestStudio studio;
+        Scope scope;
+        const Web::Request request{"https://kestovan.example/feed", "Kestovan/1"};
+        const auto answer = [&] { return studio.await(studio.mac.web.get(scope, request)); };
+        const auto before = studio.clock.steady();
+        QVERIFY(!answer());
+        QCOMPARE(studio.clock.steady() - before, Clock::Duration(20s));
+        studio.web.pages[request.url] = {200, "{}"};
+        QCOMPARE(answer()->body, "{}");
+        studio.web.delay = 21s;
+        QVERIFY(!answer());
     }
 };
 

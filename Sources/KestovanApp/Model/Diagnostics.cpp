@@ -91,11 +91,11 @@ QCoro::Task<> Diagnostics::writeLogs(QString zip)
                              {"-c", "-k", "--sequesterRsrc", "--keepParent", top, made},
                              std::chrono::minutes(10));
     };
-    const auto status = co_await mac.background.off(m_scope, Background::Queue::General, pack);
-    if (!status) throw PrefsError::io("ditto couldn't be run.");
-    if (*status != 0)
+    const auto packed = co_await mac.background.off(m_scope, Background::Queue::General, pack);
+    if (!packed.status) throw PrefsError::io(packed.problem);
+    if (*packed.status != 0)
         throw PrefsError::io(
-            QStringLiteral("ditto couldn't make the zip (status %1)").arg(*status));
+            QStringLiteral("ditto couldn't make the zip (status %1)").arg(*packed.status));
     m_common.writer.swapIn(zip, mac.files.read(made));
 }
 
