@@ -24,8 +24,8 @@ static void wholeProfileLoad(benchmark::State &state)
     const auto schema = BlockSchema::bundled(studio.mac);
     SafeWriter backups(studio.mac);
     PrefsWriter writer(studio.mac, backups, engine, schema, prefs);
-    const Profile fresh = engine.capture(PrefsFile(bytes, schema), "", studio.clock.now()).profile;
-    Profile changed = fresh;
+    const SavedPreferences fresh = engine.capture(PrefsFile(bytes, schema)).preferences;
+    SavedPreferences changed = fresh;
     for (const Setting &setting : engine.map().settings)
         for (const QStringList &value : setting.values)
             if (value != setting.factory) changed.settings[setting.label].spans = value;

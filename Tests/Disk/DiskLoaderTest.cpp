@@ -50,7 +50,8 @@ struct Desk {
     PrefsFile file() const { return PrefsFile::read(studio.files, prefs, maps.schema); }
     Profile captured(const QString &name) const
     {
-        return MergeEngine(maps.settings, {}).capture(file(), name, studio.clock.now()).profile;
+        const MergeEngine engine(maps.settings, {});
+        return Profile::of(engine.capture(file()).preferences, name, studio.clock.now());
     }
     void store(const Profile &profile) { studio.put(path(profile.name), encode(profile)); }
     QString path(const QString &name) const { return drive + "/Profiles/" + name + ".kestovan"; }

@@ -27,9 +27,9 @@ class MergeEngineTest : public QObject {
     {
         return PrefsFile(sample.bytes(studio.mac), schema);
     }
-    Profile captured(const PrefsSample &sample = {})
+    SavedPreferences captured(const PrefsSample &sample = {})
     {
-        return engine.capture(file(sample), "Anna", studio.clock.now()).profile;
+        return engine.capture(file(sample)).preferences;
     }
 
 private Q_SLOTS:
@@ -37,25 +37,25 @@ private Q_SLOTS:
     {
         PrefsSample sample;
         sample.settings.insert(grids, {"07"});
-        const auto all = engine.capture(file(sample), "Anna", studio.clock.now(), "Dark");
+        const auto all = engine.capture(file(sample), "Dark");
         QVERIFY(all.warnings.isEmpty());
-        QCOMPARE(all.profile.settings[grids].spans, QStringList{"07"});
-        QVERIFY(!all.profile.settings[grids].value);
-        QCOMPARE(*all.profile.settings[rectified].value, "off");
-        QCOMPARE(*all.profile.settings[rectified].layouts, (QMap<QString, int>{{"2110#0", 3}}));
-        QCOMPARE(all.profile.files["Display / Basics / UI Theme"], "Dark");
-        QVERIFY(decode<Profile>(encode(all.profile)) == all.profile);
+        QCOMPARE(all.preferences.settings[grids].spans, QStringList{"07"});
+        QVERIFY(!all.preferences.settings[grids].value);
+        QCOMPARE(*all.preferences.settings[rectified].value, "off");
+        QCOMPARE(*all.preferences.settings[rectified].layouts, (QMap<QString, int>{{"2110#0", 3}}));
+        QCOMPARE(all.preferences.files["Display / Basics / UI Theme"], "Dark");
+        QVERIFY(decode<SavedPreferences>(encode(all.preferences)) == all.preferences);
 
         // Its neighbours read well, but perhaps by chance.
-        const auto sure = engine.capture(file(sample), "Anna", studio.clock.now(), {}, {}, true);
+        const auto sure = engine.capture(file(sample), {}, {}, true);
         QCOMPARE(sure.warnings.size(), 3);
-        QVERIFY(!sure.profile.settings.contains(rectified));
-        QCOMPARE(sure.profile.settings.size(), all.profile.settings.size() - 3);
+        QVERIFY(!sure.preferences.settings.contains(rectified));
+        QCOMPARE(sure.preferences.settings.size(), all.preferences.settings.size() - 3);
     }
 
     void plans()
     {
-        Profile profile = captured();
+        SavedPreferences profile = captured();
         profile.settings[grids].spans = {"00"};
         profile.settings[rectified].spans = {"01"};
         profile.settings[favorites].spans = {Setting::favoritesHex({eq, verb})};
@@ -83,7 +83,7 @@ private Q_SLOTS:
 
     void skipsWhatDoesntFit()
     {
-        Profile profile = captured();
+        SavedPreferences profile = captured();
         profile.settings[grids].spans = {"0000"};
         profile.settings[rectified].spans = {"09"};
         profile.files.insert("Quick Presets / Fades", "{\"6\":\"no such slot\"}");
@@ -107,7 +107,7 @@ private Q_SLOTS:
         QVERIFY(engine.absent(target).isEmpty());
         QVERIFY(engine.untrusted(target).contains(grids));
 
-        const Profile profile = captured();
+        const SavedPreferences profile = captured();
         QCOMPARE(*engine.layoutMismatch(setting, profile, target),
                  "saved from a Pro Tools version that stores this part of the file differently "
                  "(block 2110#0, "
@@ -129,7 +129,7 @@ private Q_SLOTS:
         renamed.label = "New / Name";
         renamed.legacy = Setting::Legacy{grids, {1}};
         const MergeEngine newer(other, {});
-        Profile profile = captured();
+        SavedPreferences profile = captured();
         profile.settings[grids].spans = {"05", "00"};
         QCOMPARE(newer.absent(file()), QSet<QString>{gone.label});
         QCOMPARE(*newer.savedSpans(renamed, profile), QStringList{"00"});
@@ -143,7 +143,7 @@ private Q_SLOTS:
 
     void leavesOutPluginsThatArentInstalled()
     {
-        Profile profile = captured();
+        SavedPreferences profile = captured();
         profile.settings[eqSlot].spans = {eq};
         profile.settings[favorites].spans = {Setting::favoritesHex({eq, verb})};
         const auto name = [](const FavoritePlugin &plugin) { return *plugin.name; };

@@ -21,15 +21,15 @@ struct Desk {
     explicit Desk(const PrefsSample &sample = {}) { studio.put(prefs, sample.bytes(studio.mac)); }
 
     PrefsFile file() const { return PrefsFile::read(studio.files, prefs, schema); }
-    MergeEngine::Plan plan(const Profile &profile)
+    MergeEngine::Plan plan(const SavedPreferences &profile)
     {
         return engine.plan(profile, file(), FileSettings::read(studio.mac, map).texts);
     }
-    UndoInfo load(const Profile &profile)
+    UndoInfo load(const SavedPreferences &profile)
     {
         return writer.write(plan(profile), file(), "before loading Anna");
     }
-    Profile captured() { return engine.capture(file(), "Anna", studio.clock.now()).profile; }
+    SavedPreferences captured() { return engine.capture(file()).preferences; }
     QString folder() const { return ProTools::prefsFolder(studio.places) + u'/'; }
     QByteArray bytes() const { return studio.get(prefs); }
 
@@ -57,7 +57,7 @@ QStringList another(const Setting &setting)
     return value;
 }
 
-Profile changed(const Desk &desk, Profile profile)
+SavedPreferences changed(const Desk &desk, SavedPreferences profile)
 {
     for (const Setting &setting : desk.map.settings)
         if (setting.isMergeable()) profile.settings[setting.label].spans = another(setting);
@@ -109,7 +109,7 @@ private Q_SLOTS:
         Desk desk(PrefsSample::large());
         const PrefsFile before = desk.file();
         QVERIFY(before.blocks().size() > 20'000 && before.bytes().size() > 5'000'000);
-        const Profile wanted = changed(desk, desk.captured());
+        const SavedPreferences wanted = changed(desk, desk.captured());
         const auto plan = desk.plan(wanted);
         QCOMPARE(plan.changes.size(), wanted.settings.size());
         desk.writer.write(plan, before, "");
@@ -120,7 +120,7 @@ private Q_SLOTS:
         QVERIFY(after.indexEntries().headerOK);
         QCOMPARE(after.indexEntries().entries.size(), before.indexEntries().entries.size());
         // All else stays byte for byte: with the old values back, nothing differs at all.
-        desk.writer.write(desk.plan(desk.engine.capture(before, "", {}).profile), after, "");
+        desk.writer.write(desk.plan(desk.engine.capture(before).preferences), after, "");
         QVERIFY(desk.bytes() == before.bytes());
     }
 
@@ -159,7 +159,7 @@ private Q_SLOTS:
         QFETCH(std::function<void(Desk &)>, trouble);
         QFETCH(QString, sentence);
         Desk desk;
-        Profile wanted = changed(desk, desk.captured());
+        SavedPreferences wanted = changed(desk, desk.captured());
         wanted.files.insert(hotkeys, PrefsTexts::hotkeys({{"Mute", "M"}}));
         const QByteArray before = desk.bytes();
         trouble(desk);
@@ -172,7 +172,7 @@ private Q_SLOTS:
     void refusesWhatItCantTrust()
     {
         Desk desk;
-        const Profile wanted = changed(desk, desk.captured());
+        const SavedPreferences wanted = changed(desk, desk.captured());
         const PrefsFile read = desk.file();
         const auto plan = desk.plan(wanted);
         PrefsSample theirs;
@@ -198,7 +198,7 @@ private Q_SLOTS:
         const QString slot = desk.folder() + "Quick Presets/Fades 2.txt";
         desk.studio.put(slot, "a fade");
         const QByteArray before = desk.bytes();
-        Profile wanted = changed(desk, desk.captured());
+        SavedPreferences wanted = changed(desk, desk.captured());
         wanted.files = {{hotkeys, PrefsTexts::hotkeys({{"Mute", "M"}})},
                         {fades, "{\"1\":\"another\"}"}};
 

@@ -54,11 +54,11 @@ private Q_SLOTS:
         studio.screen.manner = [=](const QString &title, const QString &asked) {
             return Manner{0ms, asked == attribute && (title == u"Click" || title == u"Options")};
         };
-        const QString unreadable = "Couldn't read Pro Tools' menu bar.";
+        const QString silent = "Pro Tools isn't answering right now.";
         if (attribute != u"AXEnabled")
-            QCOMPARE(failureOf([&] { studio.menus.isChecked(click); }), unreadable);
+            QCOMPARE(failureOf([&] { studio.menus.isChecked(click); }), silent);
         if (attribute != u"AXMenuItemMarkChar")
-            QCOMPARE(failureOf([&] { studio.menus.press(click); }), unreadable);
+            QCOMPARE(failureOf([&] { studio.menus.press(click); }), silent);
         const auto listing = studio.menus.listing(QStringList{"Options"});
         QVERIFY(!listing.complete);
         for (const MenuItemInfo &item : listing.items)

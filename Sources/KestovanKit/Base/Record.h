@@ -26,7 +26,7 @@
 // Reading is strict: a missing or mistyped member refuses the whole record (JsonError); null is
 // absent; unknown members are passed over. An enumeration counts from 0 and gives its names with
 //     constexpr std::array<const char *, 2> jsonNames(Recall) { return {"recall", "stored"}; }
-// found beside it.
+// found beside it. A record that is built on another gives that one's with "Other::members(m);".
 
 template <class T>
 struct JsonForm;
@@ -68,8 +68,8 @@ template <class T>
 class Write {
 public:
     Write(JsonWriter &writer, const T &record) : m_writer(writer), m_record(record) {}
-    template <class V>
-    void operator()(const char *key, V T::*member)
+    template <class V, class Owner>
+    void operator()(const char *key, V Owner::*member)
     {
         const V &value = m_record.*member;
         if constexpr (IsOptional<V>::value) {
@@ -78,18 +78,18 @@ public:
             write(key, value);
         }
     }
-    template <class V>
-    void orElse(const char *key, V T::*member, const V &)
+    template <class V, class Owner>
+    void orElse(const char *key, V Owner::*member, const V &)
     {
         (*this)(key, member);
     }
-    template <class V>
-    void whenSet(const char *key, V T::*member)
+    template <class V, class Owner>
+    void whenSet(const char *key, V Owner::*member)
     {
         if (!(m_record.*member == V{})) (*this)(key, member);
     }
-    template <class V>
-    void alsoNamed(const char *, V T::*)
+    template <class V, class Owner>
+    void alsoNamed(const char *, V Owner::*)
     {
     }
 
@@ -108,8 +108,8 @@ template <class T>
 class Read {
 public:
     Read(T &record, const QJsonObject &object) : m_record(record), m_object(object) {}
-    template <class V>
-    void operator()(const char *key, V T::*member)
+    template <class V, class Owner>
+    void operator()(const char *key, V Owner::*member)
     {
         const QJsonValue value = m_object.value(QLatin1StringView(key));
         if constexpr (IsOptional<V>::value) {
@@ -119,19 +119,19 @@ public:
             m_record.*member = read<V>(key, value);
         }
     }
-    template <class V>
-    void orElse(const char *key, V T::*member, const V &otherwise)
+    template <class V, class Owner>
+    void orElse(const char *key, V Owner::*member, const V &otherwise)
     {
         const QJsonValue value = m_object.value(QLatin1StringView(key));
         m_record.*member = absent(value) ? otherwise : read<V>(key, value);
     }
-    template <class V>
-    void whenSet(const char *key, V T::*member)
+    template <class V, class Owner>
+    void whenSet(const char *key, V Owner::*member)
     {
         orElse(key, member, V{});
     }
-    template <class V>
-    void alsoNamed(const char *key, V T::*member)
+    template <class V, class Owner>
+    void alsoNamed(const char *key, V Owner::*member)
     {
         if (!(m_record.*member)) (*this)(key, member);
     }

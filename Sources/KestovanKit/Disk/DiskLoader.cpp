@@ -166,12 +166,13 @@ DiskLoader::Plan DiskLoader::planFor(const Entry &entry, const PrefsFile &target
                                      const QSet<QString> &installed) const
 {
     Plan plan;
-    const auto [profile, leftOut] = MergeEngine::withInstalledPlugins(
-        *entry.profile, maps.settings, installed,
+    const Profile &profile = *entry.profile;
+    const auto [preferences, leftOut] = MergeEngine::withInstalledPlugins(
+        profile, maps.settings, installed,
         [](const FavoritePlugin &plugin) { return plugin.name.value_or(plugin.id); });
     plan.leftOut = leftOut;
     plan.prefs = MergeEngine(maps.settings, ProTools::installedVersion(m_mac))
-                     .plan(profile, target, FileSettings::read(m_mac, maps.settings).texts, {},
+                     .plan(preferences, target, FileSettings::read(m_mac, maps.settings).texts, {},
                            heldBack(profile, maps.settings));
 
     const QMap<QString, QString> live = profile.live.value_or(QMap<QString, QString>());

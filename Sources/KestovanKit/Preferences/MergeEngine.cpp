@@ -7,12 +7,12 @@ namespace {
 const QString needsUpdate = QStringLiteral(" - update the profile on this Mac to load it");
 
 // The profile's value of the setting, under its own label or the one it had before.
-const CapturedSetting *savedValue(const Setting &setting, const Profile &profile)
+const CapturedSetting *savedValue(const Setting &setting, const SavedPreferences &preferences)
 {
-    auto saved = profile.settings.constFind(setting.label);
-    if (saved == profile.settings.constEnd() && setting.legacy)
-        saved = profile.settings.constFind(setting.legacy->label);
-    return saved == profile.settings.constEnd() ? nullptr : &*saved;
+    auto saved = preferences.settings.constFind(setting.label);
+    if (saved == preferences.settings.constEnd() && setting.legacy)
+        saved = preferences.settings.constFind(setting.legacy->label);
+    return saved == preferences.settings.constEnd() ? nullptr : &*saved;
 }
 
 std::optional<QStringList> picked(const QStringList &spans, const QList<int> &places)
@@ -75,25 +75,26 @@ QMap<QString, int> MergeEngine::layouts(const Setting &setting, const PrefsFile 
     return layouts;
 }
 
-bool MergeEngine::hasSaved(const Setting &setting, const Profile &profile) const
+bool MergeEngine::hasSaved(const Setting &setting, const SavedPreferences &preferences) const
 {
-    return savedValue(setting, profile);
+    return savedValue(setting, preferences);
 }
 
 std::optional<QStringList> MergeEngine::savedSpans(const Setting &setting,
-                                                   const Profile &profile) const
+                                                   const SavedPreferences &preferences) const
 {
-    const CapturedSetting *saved = savedValue(setting, profile);
+    const CapturedSetting *saved = savedValue(setting, preferences);
     if (!saved) return {};
-    if (profile.settings.contains(setting.label)) return fitted(setting, saved->spans);
+    if (preferences.settings.contains(setting.label)) return fitted(setting, saved->spans);
     const auto spans = picked(saved->spans, setting.legacy->spans);
     return spans ? fitted(setting, *spans) : std::nullopt;
 }
 
-std::optional<QString> MergeEngine::layoutMismatch(const Setting &setting, const Profile &profile,
+std::optional<QString> MergeEngine::layoutMismatch(const Setting &setting,
+                                                   const SavedPreferences &preferences,
                                                    const PrefsFile &target) const
 {
-    const CapturedSetting *saved = savedValue(setting, profile);
+    const CapturedSetting *saved = savedValue(setting, preferences);
     if (!saved || !saved->layouts) return {};
     const QMap<QString, int> now = layouts(setting, target);
     for (auto block = now.begin(); block != now.end(); ++block) {
@@ -172,23 +173,20 @@ QMap<QString, QString> MergeEngine::untrusted(const PrefsFile &file) const
     return reasons;
 }
 
-MergeEngine::Captured MergeEngine::capture(const PrefsFile &from, const QString &name,
-                                           const QDateTime &created,
+MergeEngine::Captured MergeEngine::capture(const PrefsFile &from,
                                            const std::optional<QString> &themeText,
                                            const QMap<QString, QString> &files, bool strict) const
 {
     Captured captured;
-    Profile &profile = captured.profile;
-    profile.name = name;
-    profile.created = wholeSeconds(created);
-    profile.mapVersion = m_map.version;
-    profile.proToolsVersion = m_proToolsVersion;
-    profile.files = files;
+    SavedPreferences &preferences = captured.preferences;
+    preferences.mapVersion = m_map.version;
+    preferences.proToolsVersion = m_proToolsVersion;
+    preferences.files = files;
 
     const QMap<QString, QString> doubtful = strict ? untrusted(from) : QMap<QString, QString>();
     for (const Setting &setting : m_map.settings) {
         if (themeText && setting.file == u"UITheme.txt")
-            profile.files.insert(setting.label, *themeText);
+            preferences.files.insert(setting.label, *themeText);
         if (!setting.isMergeable()) continue;
         if (const auto doubt = doubtful.constFind(setting.label); doubt != doubtful.constEnd()) {
             captured.warnings << setting.label + ": " + *doubt;
@@ -196,8 +194,8 @@ MergeEngine::Captured MergeEngine::capture(const PrefsFile &from, const QString 
         }
         try {
             const QStringList value = currentHex(setting, from);
-            profile.settings.insert(setting.label,
-                                    {value, setting.describe(value), layouts(setting, from), {}});
+            preferences.settings.insert(
+                setting.label, {value, setting.describe(value), layouts(setting, from), {}});
         } catch (const PrefsError &error) {
             captured.warnings << setting.label + ": " + error.text();
         }
@@ -205,7 +203,7 @@ MergeEngine::Captured MergeEngine::capture(const PrefsFile &from, const QString 
     return captured;
 }
 
-MergeEngine::Plan MergeEngine::plan(const Profile &profile, const PrefsFile &target,
+MergeEngine::Plan MergeEngine::plan(const SavedPreferences &preferences, const PrefsFile &target,
                                     const QMap<QString, QString> &currentFiles,
                                     const std::optional<QSet<QString>> &selection,
                                     const QSet<QString> &holdBack) const
@@ -218,8 +216,8 @@ MergeEngine::Plan MergeEngine::plan(const Profile &profile, const PrefsFile &tar
     };
 
     const auto planFile = [&](const Setting &setting) {
-        const auto wanted = profile.files.constFind(setting.label);
-        if (wanted == profile.files.constEnd()) return;
+        const auto wanted = preferences.files.constFind(setting.label);
+        if (wanted == preferences.files.constEnd()) return;
         const auto now = currentFiles.constFind(setting.label);
         if (FileSettings::same(*wanted,
                                now == currentFiles.constEnd() ? std::nullopt : std::optional(*now)))
@@ -233,7 +231,7 @@ MergeEngine::Plan MergeEngine::plan(const Profile &profile, const PrefsFile &tar
     };
 
     const auto planBytes = [&](const Setting &setting) {
-        if (!hasSaved(setting, profile)) return;
+        if (!hasSaved(setting, preferences)) return;
         if (missing.contains(setting.label)) {
             plan.notInThisVersion << setting.label;
             return;
@@ -241,8 +239,9 @@ MergeEngine::Plan MergeEngine::plan(const Profile &profile, const PrefsFile &tar
         const auto skip = [&](const QString &reason) {
             plan.skipped << Skip{setting.label, reason};
         };
-        if (const auto mismatch = layoutMismatch(setting, profile, target)) return skip(*mismatch);
-        const auto wanted = savedSpans(setting, profile);
+        if (const auto mismatch = layoutMismatch(setting, preferences, target))
+            return skip(*mismatch);
+        const auto wanted = savedSpans(setting, preferences);
         if (!wanted)
             return skip("its saved value doesn't fit this Pro Tools version" + needsUpdate);
         if (!setting.isKnown(*wanted)) return skip("its saved value isn't known" + needsUpdate);
@@ -266,12 +265,12 @@ MergeEngine::Plan MergeEngine::plan(const Profile &profile, const PrefsFile &tar
     return plan;
 }
 
-std::pair<Profile, QMap<QString, QStringList>>
-MergeEngine::withInstalledPlugins(const Profile &profile, const SettingsMap &map,
+std::pair<SavedPreferences, QMap<QString, QStringList>>
+MergeEngine::withInstalledPlugins(const SavedPreferences &preferences, const SettingsMap &map,
                                   const QSet<QString> &installed,
                                   const std::function<QString(const FavoritePlugin &)> &name)
 {
-    Profile fitting = profile;
+    SavedPreferences fitting = preferences;
     QMap<QString, QStringList> leftOut;
     if (installed.isEmpty()) return {fitting, leftOut};
 

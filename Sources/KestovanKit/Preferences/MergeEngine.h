@@ -1,8 +1,8 @@
 #pragma once
 
 #include "KestovanKit/Preferences/PrefsFile.h"
+#include "KestovanKit/Preferences/SavedPreferences.h"
 #include "KestovanKit/Preferences/SettingsMap.h"
-#include "KestovanKit/Profiles/Profile.h"
 
 #include <QSet>
 
@@ -30,7 +30,7 @@ public:
         bool operator==(const Plan &) const = default;
     };
     struct Captured {
-        Profile profile;
+        SavedPreferences preferences;
         QStringList warnings;
     };
 
@@ -40,10 +40,9 @@ public:
     const std::optional<QString> &proToolsVersion() const { return m_proToolsVersion; }
 
     // Strict leaves out, with a warning each, what doesn't read as a value that is known.
-    Captured capture(const PrefsFile &from, const QString &name, const QDateTime &created,
-                     const std::optional<QString> &themeText = {},
+    Captured capture(const PrefsFile &from, const std::optional<QString> &themeText = {},
                      const QMap<QString, QString> &files = {}, bool strict = false) const;
-    Plan plan(const Profile &profile, const PrefsFile &target,
+    Plan plan(const SavedPreferences &preferences, const PrefsFile &target,
               const QMap<QString, QString> &currentFiles,
               const std::optional<QSet<QString>> &selection = {},
               const QSet<QString> &holdBack = {}) const;
@@ -51,18 +50,20 @@ public:
     QStringList currentHex(const Setting &setting,
                            const PrefsFile &file) const; // throws PrefsError
     QMap<QString, int> layouts(const Setting &setting, const PrefsFile &file) const;
-    std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
-    bool hasSaved(const Setting &setting, const Profile &profile) const;
+    std::optional<QStringList> savedSpans(const Setting &setting,
+                                          const SavedPreferences &preferences) const;
+    bool hasSaved(const Setting &setting, const SavedPreferences &preferences) const;
     // Reasons, nothing when the setting's place can be trusted.
-    std::optional<QString> layoutMismatch(const Setting &setting, const Profile &profile,
+    std::optional<QString> layoutMismatch(const Setting &setting,
+                                          const SavedPreferences &preferences,
                                           const PrefsFile &target) const;
     std::optional<QString> unknownLayout(const Setting &setting, const PrefsFile &file) const;
     QMap<QString, QString> untrusted(const PrefsFile &file) const; // label: reason
     QSet<QString> absent(const PrefsFile &file) const;
 
-    // The profile without plug-in choices that aren't installed, and what was left out by label.
-    static std::pair<Profile, QMap<QString, QStringList>>
-    withInstalledPlugins(const Profile &profile, const SettingsMap &map,
+    // The same without plug-in choices that aren't installed, and what was left out by label.
+    static std::pair<SavedPreferences, QMap<QString, QStringList>>
+    withInstalledPlugins(const SavedPreferences &preferences, const SettingsMap &map,
                          const QSet<QString> &installed,
                          const std::function<QString(const FavoritePlugin &)> &name);
 

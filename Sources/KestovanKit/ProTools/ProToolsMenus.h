@@ -5,14 +5,11 @@
 #include "KestovanKit/ProTools/ProToolsAccess.h"
 
 // Pro Tools' menus, windows and Preferences. Any thread and blocking, but for what returns a task:
-// that belongs to the main thread. What throws, throws PrefsError. A menu path is the title in the
-// menu bar, then that of each item down to the one meant.
+// that belongs to the main thread. What throws, throws PrefsError.
 class ProToolsMenus : public ProToolsAccess {
 public:
     using ProToolsAccess::ProToolsAccess;
 
-    Element menuBar() const;
-    Element find(const QStringList &path) const;
     // Returns when the press was accepted; what it does comes later.
     void press(const QStringList &path) const;
     bool isChecked(const QStringList &path) const;

@@ -3,7 +3,7 @@
 
 static const QList<Element> none;
 
-static bool isDialog(const ProToolsAccess &access, const Element &window)
+static bool isDialog(const AppAccess &access, const Element &window)
 {
     if (access.copy<double>(window, "AXModal").value_or(0) != 0) return true;
     const auto subrole = access.copy<QString>(window, "AXSubrole");
@@ -11,8 +11,7 @@ static bool isDialog(const ProToolsAccess &access, const Element &window)
 }
 
 // The first static text, the window itself being at depth 0.
-static std::optional<QString> firstText(const ProToolsAccess &access, const Element &element,
-                                        int depth)
+static std::optional<QString> firstText(const AppAccess &access, const Element &element, int depth)
 {
     if (access.copy<QString>(element, "AXRole") == u"AXStaticText") {
         const auto text = access.copy<QString>(element, "AXValue");

@@ -22,7 +22,7 @@ std::optional<PrefsReading> PrefsReading::of(const Setting &setting)
     return reading;
 }
 
-static ShownControl described(const ProToolsAccess &access, const Element &element, int depth)
+static ShownControl described(const AppAccess &access, const Element &element, int depth)
 {
     ShownControl control{element, depth};
     control.role = access.sure<QString>(element, "AXRole").value_or(QString());
@@ -40,18 +40,17 @@ static ShownControl described(const ProToolsAccess &access, const Element &eleme
     return control;
 }
 
-static void descend(const ProToolsAccess &access, const Element &parent, int depth,
+static void descend(const AppAccess &access, const Element &parent, int depth,
                     QList<ShownControl> &into)
 {
     if (depth > 12) return;
-    const auto children = access.sure<QList<Element>>(parent, "AXChildren");
-    for (const Element &child : children.value_or(QList<Element>())) {
+    for (const Element &child : access.sureChildren(parent)) {
         into << described(access, child, depth);
         descend(access, child, depth + 1, into);
     }
 }
 
-WindowPage WindowPage::read(const ProToolsAccess &access, const Element &window)
+WindowPage WindowPage::read(const AppAccess &access, const Element &window)
 {
     WindowPage page;
     descend(access, window, 1, page.m_controls);

@@ -17,7 +17,7 @@ struct ShownControl {
 class WindowPage {
 public:
     // Down to 12 levels. Throws PrefsError when Pro Tools stops answering.
-    static WindowPage read(const ProToolsAccess &access, const Element &window);
+    static WindowPage read(const AppAccess &access, const Element &window);
 
     const QList<ShownControl> &controls() const { return m_controls; }
 

@@ -29,6 +29,14 @@ struct Captured {
 
 } // namespace
 
+Profile Profile::of(SavedPreferences preferences, const QString &name, const QDateTime &created)
+{
+    Profile profile{std::move(preferences)};
+    profile.name = name;
+    profile.created = wholeSeconds(created);
+    return profile;
+}
+
 QString Profile::computedIntegrity() const
 {
     return hashOf(Captured{settings, files});

@@ -2,43 +2,22 @@
 
 #include "KestovanKit/Plugins/RigSnapshot.h"
 #include "KestovanKit/Preferences/Recall.h"
+#include "KestovanKit/Preferences/SavedPreferences.h"
 #include "KestovanKit/Profiles/FinderLayout.h"
 #include "KestovanKit/Surfaces/EuControlSettings.h"
 #include "KestovanKit/Surfaces/PortableLayout.h"
 
-// One preference as a profile keeps it.
-struct CapturedSetting {
-    QStringList spans; // each span's bytes in lower-case hexadecimal
-    std::optional<QString> value;
-    std::optional<QMap<QString, int>> layouts; // the layout number of each block at capture
-    std::optional<QMap<QString, int>> sizes;   // carried along as read
-
-    template <class Members>
-    static void members(Members &m)
-    {
-        m("spans", &CapturedSetting::spans);
-        m("value", &CapturedSetting::value);
-        m("layouts", &CapturedSetting::layouts);
-        m("sizes", &CapturedSetting::sizes);
-    }
-    bool operator==(const CapturedSetting &) const = default;
-};
-
 // One person's whole set-up. Absent and empty parts differ, in memory and in the file.
-struct Profile {
+struct Profile : SavedPreferences {
     static constexpr int currentFormat = 1;
     static constexpr int versionsKept = 50;
 
     int format = currentFormat;
     QString name;
     QDateTime created; // whole seconds, as `updated`
-    int mapVersion = 0;
-    std::optional<QString> proToolsVersion;
-    QMap<QString, CapturedSetting> settings; // by the setting's label, as `files` and `recall`
-    QMap<QString, QString> files;
     std::optional<QDateTime> updated;
     std::optional<QMap<QString, QString>> live;
-    std::optional<QMap<QString, Recall>> recall;
+    std::optional<QMap<QString, Recall>> recall; // by the setting's label
     std::optional<FinderLayout> finder;
     std::optional<QList<PortableLayout>> s6Layouts;
     std::optional<QStringList> knobMaps;
@@ -53,10 +32,7 @@ struct Profile {
         m("format", &Profile::format);
         m("name", &Profile::name);
         m("created", &Profile::created);
-        m("mapVersion", &Profile::mapVersion);
-        m("proToolsVersion", &Profile::proToolsVersion);
-        m("settings", &Profile::settings);
-        m("files", &Profile::files);
+        SavedPreferences::members(m);
         m("updated", &Profile::updated);
         m("live", &Profile::live);
         m("recall", &Profile::recall);
@@ -69,6 +45,8 @@ struct Profile {
         m("versions", &Profile::versions);
     }
     bool operator==(const Profile &) const = default;
+
+    static Profile of(SavedPreferences preferences, const QString &name, const QDateTime &created);
 
     // Of the settings and files alone: whether they were edited outside the program.
     QString computedIntegrity() const;

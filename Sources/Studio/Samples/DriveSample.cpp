@@ -50,10 +50,8 @@ void putGuestProfiles(Studio &studio, const QString &folder)
     const MergeEngine engine(map, ProTools::installedVersion(mac));
     const PrefsFile prefs = PrefsFile::read(studio.files, ProTools::defaultPrefs(studio.places),
                                             BlockSchema::bundled(mac));
-    Profile anna = engine
-                       .capture(prefs, "Anna", wholeSeconds(studio.clock.now()), {},
-                                FileSettings::read(mac, map).texts)
-                       .profile;
+    const auto captured = engine.capture(prefs, {}, FileSettings::read(mac, map).texts);
+    Profile anna = Profile::of(captured.preferences, "Anna", studio.clock.now());
 
     Profile ben = anna;
     ben.name = "Ben";
