@@ -22,12 +22,17 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         __builtin_trap();
 
     Setting setting;
-    for (const char *control : {"plugin", "pluginList", "workspacePresets", "number"}) {
+    for (const Setting::Control control :
+         {Setting::Control::Plugin, Setting::Control::PluginList,
+          Setting::Control::WorkspacePresets, Setting::Control::Number}) {
         setting.control = control;
         setting.describe({hex});
         setting.isKnown({hex});
     }
-    for (const char *format : {"float32", "linear_db", "whole"}) {
+    for (const std::optional<Setting::NumberFormat> format :
+         {std::optional(Setting::NumberFormat::Float),
+          std::optional(Setting::NumberFormat::LinearDecibels),
+          std::optional<Setting::NumberFormat>()}) {
         setting.format = format;
         setting.number(hex);
     }

@@ -7,6 +7,7 @@ namespace {
 const QString grids = "Display / Basics / Draw Grids in Edit Window";
 const QString rectified = "Display / Basics / Draw Waveforms Rectified";
 const QString favorites = "Plug-in Favorites / Insert Favorites";
+const QString shuttle = "Operation / Transport / number field 1";
 const QString eqSlot = "Mixing / Setup / Default EQ";
 const QString tags = "Tags / Custom Tags";
 
@@ -86,12 +87,16 @@ private Q_SLOTS:
         SavedPreferences profile = captured();
         profile.settings[grids].spans = {"0000"};
         profile.settings[rectified].spans = {"09"};
+        profile.settings[shuttle].spans = {"ffffff00"};
         profile.files.insert("Quick Presets / Fades", "{\"6\":\"no such slot\"}");
         const auto plan = engine.plan(profile, file(), {});
-        QCOMPARE(plan.skipped.size(), 3);
+        QCOMPARE(plan.skipped.size(), 4);
         QVERIFY(plan.fileChanges.isEmpty());
         QVERIFY(plan.skipped[0].reason.contains("doesn't fit this Pro Tools version"));
         QVERIFY(plan.skipped[1].reason.contains("isn't known"));
+        QVERIFY(std::any_of(plan.skipped.begin(), plan.skipped.end(), [](const auto &skip) {
+            return skip.label == shuttle && skip.reason.contains("beyond what Pro Tools allows");
+        }));
         QVERIFY(engine.hasSaved(*map.setting(grids), profile) &&
                 !engine.savedSpans(*map.setting(grids), profile));
     }

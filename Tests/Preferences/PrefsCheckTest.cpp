@@ -42,7 +42,7 @@ private Q_SLOTS:
         QFETCH(int, outcome);
         QFETCH(QString, file);
         Setting setting;
-        setting.control = "number";
+        setting.control = Setting::Control::Number;
         setting.scale = scale;
         const auto item = PrefsCheck::compare(setting, {hex}, window, "Kestovan");
         QCOMPARE(int(item.outcome), outcome);
@@ -53,8 +53,8 @@ private Q_SLOTS:
     void comparesFadersThatAreDown()
     {
         Setting fader;
-        fader.control = "number";
-        fader.format = "linear_db";
+        fader.control = Setting::Control::Number;
+        fader.format = Setting::NumberFormat::LinearDecibels;
         const auto outcome = [&](const char *hex, const char *window) {
             return PrefsCheck::compare(fader, {hex}, QString::fromUtf8(window), "").outcome;
         };
@@ -67,7 +67,7 @@ private Q_SLOTS:
     void comparesNames()
     {
         Setting setting;
-        setting.control = "popup";
+        setting.control = Setting::Control::Popup;
         setting.values = {{QString::fromUtf8("Groups & Caf\u00e9s"), {"01"}}};
         const auto outcome = [&](const char *hex, const char *window) {
             return PrefsCheck::compare(setting, {hex}, QString::fromUtf8(window), "Kestovan")

@@ -47,11 +47,18 @@ QStringList another(const Setting &setting)
 {
     const QString entry =
         *PluginEntry::insert(QString::fromUtf8("録音").repeated(32), "DigiEQ3 7bst", 1, 1);
-    if (setting.control == u"plugin") return {entry};
-    if (setting.control == u"pluginList") return {Setting::favoritesHex({entry, entry})};
-    if (setting.control == u"workspacePresets") return {"0100000001000000410300000000ff5a"};
+    if (setting.control == Setting::Control::Plugin) return {entry};
+    if (setting.control == Setting::Control::PluginList)
+        return {Setting::favoritesHex({entry, entry})};
+    if (setting.control == Setting::Control::WorkspacePresets)
+        return {"0100000001000000410300000000ff5a"};
     for (const QStringList &value : setting.values)
         if (value != setting.factory) return value;
+    Setting number = setting;
+    if (number.control == Setting::Control::Numbers) number.control = Setting::Control::Number;
+    for (const auto limit : {setting.maxValue, setting.minValue})
+        if (const auto hex = number.numberHex(limit.value_or(0)); hex && *hex != setting.factory)
+            return *hex;
     QStringList value = setting.factory;
     value[0].replace(0, 2, value[0].startsWith("01") ? "02" : "01");
     return value;
@@ -167,6 +174,19 @@ private Q_SLOTS:
         QVERIFY2(text.startsWith(sentence), qPrintable(text));
         QVERIFY(desk.bytes() == before);
         QVERIFY(!desk.studio.files.exists(desk.folder() + "PTCustomHotkeys.txt"));
+    }
+
+    void noticesProToolsStartingMeanwhile()
+    {
+        Desk desk;
+        const QByteArray before = desk.bytes();
+        const auto start = [&](const UndoInfo &) {
+            desk.studio.workspace.begin(ProTools::bundleId, "Pro Tools", [] { return true; });
+        };
+        const auto plan = desk.plan(changed(desk, desk.captured()));
+        QCOMPARE(failureOf([&] { desk.writer.write(plan, desk.file(), "", {}, start); }),
+                 "Quit Pro Tools first - it writes its preferences when it quits.");
+        QVERIFY(desk.bytes() == before);
     }
 
     void refusesWhatItCantTrust()

@@ -9,11 +9,11 @@ const QString reverb =
     *PluginEntry::insert(QString::fromUtf8("録音").repeated(32), "VWskRvrb0123", 0, 12);
 const QString gain = *PluginEntry::audioSuite("DigiGainAS01");
 
-Setting numeric(std::optional<QString> format, std::optional<double> scale, double low, double high,
-                int length)
+Setting numeric(std::optional<Setting::NumberFormat> format, std::optional<double> scale,
+                double low, double high, int length)
 {
     Setting setting;
-    setting.control = "number";
+    setting.control = Setting::Control::Number;
     setting.format = std::move(format);
     setting.scale = scale;
     setting.minValue = low;
@@ -22,7 +22,7 @@ Setting numeric(std::optional<QString> format, std::optional<double> scale, doub
     return setting;
 }
 
-Setting plugins(const QString &control)
+Setting plugins(Setting::Control control)
 {
     Setting setting;
     setting.control = control;
@@ -48,9 +48,12 @@ private Q_SLOTS:
         QTest::newRow("scaled") << numeric({}, 0.001, 0, 60, 4) << 0.25 << "fa000000";
         QTest::newRow("above") << numeric({}, {}, 0, 10, 4) << 10.1 << "";
         QTest::newRow("not a number") << numeric({}, {}, 0, 10, 4) << qQNaN() << "";
-        QTest::newRow("float") << numeric("float32", {}, 0, 10, 4) << 1.5 << "0000c03f";
-        QTest::newRow("float needs four bytes") << numeric("float32", {}, 0, 10, 2) << 1.5 << "";
-        QTest::newRow("decibels") << numeric("linear_db", {}, -144, 12, 4) << 0.0 << "0000803f";
+        QTest::newRow("float") << numeric(Setting::NumberFormat::Float, {}, 0, 10, 4) << 1.5
+                               << "0000c03f";
+        QTest::newRow("float needs four bytes")
+            << numeric(Setting::NumberFormat::Float, {}, 0, 10, 2) << 1.5 << "";
+        QTest::newRow("decibels") << numeric(Setting::NumberFormat::LinearDecibels, {}, -144, 12, 4)
+                                  << 0.0 << "0000803f";
     }
     void readsAndWritesNumbers()
     {
@@ -66,7 +69,7 @@ private Q_SLOTS:
 
     void readsMinusInfinityDecibels()
     {
-        Setting fader = numeric("linear_db", {}, -144, 12, 4);
+        Setting fader = numeric(Setting::NumberFormat::LinearDecibels, {}, -144, 12, 4);
         fader.minIsMinusInfinity = true;
         QCOMPARE(fader.numberHex(-144)->first(), "00000000");
         QCOMPARE(*fader.number("00000000"), -qInf());
@@ -90,8 +93,8 @@ private Q_SLOTS:
         QVERIFY(!Setting::sameFavorites(list, Setting::favoritesHex({gain})));
         QVERIFY(!Setting::favorites(list + "00"));
         QVERIFY(!Setting::favorites("ffffffff" + eq));
-        QVERIFY(plugins("pluginList").isKnown({list}));
-        QVERIFY(!plugins("plugin").isKnown({list}));
+        QVERIFY(plugins(Setting::Control::PluginList).isKnown({list}));
+        QVERIFY(!plugins(Setting::Control::Plugin).isKnown({list}));
     }
 
     void describesPlugins()
@@ -106,7 +109,7 @@ private Q_SLOTS:
         QCOMPARE(text({{}, "VWskabcdefgh", 1, StemFormat::any, 0}),
                  "Waves plug-in (ID VWskabcdefgh) (mono)");
         QCOMPARE(text({{}, "Some12345678", 3, {}, {}}), "ID Some12345678");
-        QCOMPARE(*plugins("pluginList").describe({Setting::favoritesHex({gain})}),
+        QCOMPARE(*plugins(Setting::Control::PluginList).describe({Setting::favoritesHex({gain})}),
                  "ID DigiGainAS01");
     }
 
@@ -118,10 +121,12 @@ private Q_SLOTS:
         for (const Setting &setting : map.settings) {
             if (!setting.isMergeable()) continue;
             QVERIFY2(setting.isKnown(setting.factory), qPrintable(setting.label));
-            const bool number = setting.control.startsWith(u"number");
+            const bool number = setting.control == Setting::Control::Number ||
+                                setting.control == Setting::Control::Numbers;
             QVERIFY2(number ? setting.number(setting.factory.first()).has_value()
                             : setting.describe(setting.factory).has_value(),
                      qPrintable(setting.label));
+            QVERIFY2(setting.isWithinLimits(setting.factory), qPrintable(setting.label));
         }
         QVERIFY(map.wasChecked("2024.6.1"));
         QVERIFY(!map.wasChecked("2023.6"));

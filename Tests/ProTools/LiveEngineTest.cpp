@@ -20,7 +20,8 @@ struct LiveStudio : ProToolsStudio {
 class LiveEngineTest : public QObject {
     Q_OBJECT
 
-    const Values wanted{{"click", "off"}, {"countOff", "on"}, {"soloMode", "AFL (After Fader Listen)"}};
+    const Values wanted{
+        {"click", "off"}, {"countOff", "on"}, {"soloMode", "AFL (After Fader Listen)"}};
 
 private Q_SLOTS:
     void setsEverySetting()
@@ -98,6 +99,7 @@ private Q_SLOTS:
         studio.screen.changed();
         const auto outcome = studio.load(wanted);
         QCOMPARE(outcome.applied, QStringList{"click"});
+        QVERIFY(outcome.dialog);
         QCOMPARE(outcome.failed.size(), 2);
         QVERIFY(outcome.failed.first().reason.contains("dialog: ““lost.ptx” could not be found.”"));
         QCOMPARE(studio.engine.read().values["soloMode"], "SIP (Solo In Place)");

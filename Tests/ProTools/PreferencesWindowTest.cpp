@@ -75,9 +75,9 @@ private Q_SLOTS:
         PreferencesStudio studio;
         QList<PrefsControl> changes;
         QMap<QString, QStringList> wanted;
-        QSet<std::pair<QString, QString>> seen;
+        QSet<std::pair<QString, int>> seen;
         for (const Setting &setting : studio.screen.settings().settings) {
-            const std::pair kind(setting.tab, setting.control);
+            const std::pair kind(setting.tab, int(setting.control));
             if (!inWindow(setting) || seen.contains(kind)) continue;
             seen << kind;
             QString value = numberText(setting.maxValue.value_or(0));
@@ -234,17 +234,84 @@ private Q_SLOTS:
         QCOMPARE(studio.shown(grids), "on");
     }
 
-    void putsAwayAnAlertThatComesInBetween()
+    void answersNobodysQuestions_data()
     {
+        QTest::addColumn<int>("after");
+        QTest::addRow("in its place") << 100;
+        QTest::addRow("in between") << 900;
+    }
+    void answersNobodysQuestions()
+    {
+        QFETCH(int, after);
         PreferencesStudio studio;
         const QByteArray before = studio.proTools.memoryBytes();
-        const auto alert =
-            studio.clock.after(700ms, [&] { studio.proTools.openSession("/lost.ptx"); });
-        QVERIFY(!failureOf([&] {
-                     studio.set({studio.to(grids, "off"), studio.to(keypad, "Classic")});
-                 }).isEmpty());
-        QVERIFY(!studio.windowOpen());
+        const auto alert = studio.clock.after(std::chrono::milliseconds(after),
+                                              [&] { studio.proTools.openSession("/lost.ptx"); });
+        const QString failure = failureOf([&] {
+            studio.set({studio.to(grids, "off"), studio.to(keypad, "Classic")});
+        });
+        QVERIFY2(failure.startsWith("Preferences: Pro Tools shows ““lost.ptx” could not be found"),
+                 qPrintable(failure));
+        QVERIFY(studio.proTools.alert());
         QCOMPARE(studio.proTools.memoryBytes(), before);
+    }
+
+    // A session that opens just then has windows of its own.
+    void takesOnlyThePreferencesWindow()
+    {
+        PreferencesStudio studio;
+        std::atomic<int> cancelled = 0;
+        studio.screen.alterWindows = [&](QList<StudioControl> &windows) {
+            if (windows.isEmpty()) return;
+            StudioControl edit{"AXWindow", "Edit: Preferences", {{"AXDocument", "/a.ptx"}}};
+            edit.actions.insert("AXCancel", [&] { ++cancelled; });
+            windows.prepend(edit);
+        };
+        studio.set({studio.to(grids, "off")});
+        QCOMPARE(studio.shown(grids), "off");
+        QCOMPARE(cancelled.load(), 0);
+    }
+
+    void saysWhatEndedTheWork_data()
+    {
+        QTest::addColumn<bool>("quits");
+        QTest::addColumn<QString>("sentence");
+        QTest::addRow("Pro Tools quit")
+            << true << "Preferences: Pro Tools quit before this was done.";
+        QTest::addRow("closed by its user")
+            << false << "Preferences: the window was closed before this was done.";
+    }
+    void saysWhatEndedTheWork()
+    {
+        QFETCH(bool, quits);
+        QFETCH(QString, sentence);
+        PreferencesStudio studio;
+        const auto end = studio.clock.after(900ms, [&] {
+            if (quits) return studio.proTools.forceQuit();
+            const Element app = studio.menus.appElement();
+            const auto windows = studio.menus.copy<QList<Element>>(app, "AXWindows");
+            for (const Element &window : *windows)
+                studio.menus.click(window, "AXCancel");
+        });
+        QCOMPARE(failureOf([&] {
+                     studio.set({studio.to(grids, "off"), studio.to(keypad, "Classic")});
+                 }),
+                 sentence);
+    }
+
+    void asksLittleOfASlowProTools()
+    {
+        PreferencesStudio studio;
+        studio.screen.questions = 0;
+        studio.set({studio.to(grids, "off")});
+        QVERIFY2(studio.screen.questions < 800,
+                 qPrintable(QString::number(studio.screen.questions)));
+
+        const auto start = studio.clock.steady();
+        studio.screen.manner = [](auto &, auto &) { return StudioScreen::Manner{700ms, false}; };
+        QVERIFY(!failureOf([&] { studio.set({studio.to(grids, "on")}); }).isEmpty());
+        QVERIFY(studio.clock.steady() - start < 4min);
+        QCOMPARE(studio.shown(grids), "off");
     }
 
     void oneAtATime()

@@ -154,11 +154,13 @@ private:
         setting.label =
             (QStringList{m_tab} + setting.groups + QStringList{entry.title}).join(" / ");
         if (m_map.setting(setting.label)) refuse("twice: " + setting.label);
-        setting.control = entry.kind == u"check" ? "checkbox" : entry.kind;
+        setting.control = entry.kind == u"check" ? Setting::Control::Checkbox
+                                                 : fromJson<Setting::Control>(entry.kind);
         describe(setting, entry);
         if (const QString storage = entry.take("storage"); !storage.isEmpty())
             setting.storage = fromJson<Storage>(storage);
-        if (setting.control == u"text" || setting.control == u"presets")
+        if (setting.control == Setting::Control::Text ||
+            setting.control == Setting::Control::Presets)
             addFile(setting, entry);
         else if (setting.storage == Storage::Prefs)
             addPlace(setting, entry);
@@ -175,7 +177,8 @@ private:
         };
         setting.name = text("name");
         setting.shownAs = text("shownAs");
-        setting.format = text("format");
+        if (const auto format = text("format"))
+            setting.format = fromJson<Setting::NumberFormat>(*format);
         setting.limitsNote = text("limits");
         setting.warning = text("warning");
         if (const auto scale = text("scale")) setting.scale = parseNumber(*scale);
@@ -201,8 +204,9 @@ private:
     {
         if (const QString block = entry.take("block"); !block.isEmpty()) {
             setting.spans << place(block, "value", SpanRef::toFieldEnd);
-            setting.factory << (setting.control == u"plugin" ? "00" : "00000000");
-        } else if (setting.control == u"number" || setting.control == u"numbers") {
+            setting.factory << (setting.control == Setting::Control::Plugin ? "00" : "00000000");
+        } else if (setting.control == Setting::Control::Number ||
+                   setting.control == Setting::Control::Numbers) {
             addNumbers(setting, entry);
         } else {
             addChoice(setting, entry);
@@ -219,7 +223,7 @@ private:
             setting.spans << SpanRef{key(m_block), m_block + u'/' + at[0], at.value(1).toInt(),
                                      length};
 
-        const bool checkbox = setting.control == u"checkbox";
+        const bool checkbox = setting.control == Setting::Control::Checkbox;
         const Options options(checkbox ? QString("off | on") : entry.value);
         setting.values = options.values(length);
         setting.factory = checkbox ? setting.values.value(entry.value)
@@ -237,7 +241,7 @@ private:
         for (const QString &text : match.captured(1).split(", ")) {
             setting.spans << place(m_block, fieldName(), 4);
             Setting single = setting;
-            single.control = "number";
+            single.control = Setting::Control::Number;
             single.spans = {setting.spans.last()};
             single.minValue = match.hasCaptured(2) ? parseNumber(match.captured(2)) : -1e9;
             single.maxValue = match.hasCaptured(3) ? parseNumber(match.captured(3)) : 1e9;

@@ -123,7 +123,7 @@ FileSettings::Current FileSettings::read(Mac &mac, const SettingsMap &map)
     for (const Setting &setting : map.settings) {
         if (setting.storage != Storage::File) continue;
         try {
-            const auto text = setting.control == u"presets"
+            const auto text = setting.control == Setting::Control::Presets
                                   ? readPresets(mac.files, mac.places, setting)
                                   : textOf(mac.files, path(mac.places, setting));
             if (text) current.texts.insert(setting.label, *text);
@@ -136,7 +136,7 @@ FileSettings::Current FileSettings::read(Mac &mac, const SettingsMap &map)
 
 QStringList FileSettings::paths(const Places &places, const Setting &setting)
 {
-    if (setting.control != u"presets") return {path(places, setting)};
+    if (setting.control != Setting::Control::Presets) return {path(places, setting)};
     QStringList paths;
     for (int slot = 1; slot <= slotCount; ++slot)
         paths << path(places, setting, slot);
@@ -145,13 +145,14 @@ QStringList FileSettings::paths(const Places &places, const Setting &setting)
 
 bool FileSettings::isWritable(const Setting &setting, const QString &text)
 {
-    return setting.control != u"presets" || slotsIn(text);
+    return setting.control != Setting::Control::Presets || slotsIn(text);
 }
 
 QMap<QString, QByteArray> FileSettings::contents(const Places &places, const Setting &setting,
                                                  const QString &text)
 {
-    if (setting.control != u"presets") return {{path(places, setting), text.toUtf8()}};
+    if (setting.control != Setting::Control::Presets)
+        return {{path(places, setting), text.toUtf8()}};
     const auto held = slotsIn(text);
     if (!held)
         throw PrefsError::damaged("the profile's Quick Presets for " + setting.title +
@@ -178,6 +179,6 @@ QString FileSettings::describe(const Setting &setting, const std::optional<QStri
     if (file.endsWith(u"PTCustomTags.txt")) return describeTags(text);
     if (file.endsWith(u"PTCustomHotkeys.txt")) return describeHotkeys(text);
     if (!text) return "—";
-    return setting.control == u"presets" ? describeSlots(*text)
-                                         : setting.fileValues.key(*text, *text);
+    return setting.control == Setting::Control::Presets ? describeSlots(*text)
+                                                        : setting.fileValues.key(*text, *text);
 }

@@ -41,7 +41,7 @@ std::optional<QStringList> fitted(const Setting &setting, const QStringList &val
 
 bool sameValue(const Setting &setting, const QStringList &a, const QStringList &b)
 {
-    if (setting.control == u"pluginList" && a.size() == 1 && b.size() == 1)
+    if (setting.control == Setting::Control::PluginList && a.size() == 1 && b.size() == 1)
         return Setting::sameFavorites(a[0], b[0]);
     return a == b;
 }
@@ -251,6 +251,8 @@ MergeEngine::Plan MergeEngine::plan(const SavedPreferences &preferences, const P
         const Change change{setting, currentHex(setting, target), *wanted};
         if (sameValue(setting, change.fromHex, change.toHex))
             plan.unchanged << setting.label;
+        else if (!setting.isWithinLimits(*wanted))
+            skip("its saved number is beyond what Pro Tools allows");
         else
             (isHeldBack(setting) ? plan.storedOnly : plan.changes) << change;
     };
@@ -295,12 +297,13 @@ MergeEngine::withInstalledPlugins(const SavedPreferences &preferences, const Set
     for (const Setting &setting : map.settings) {
         const auto saved = fitting.settings.find(setting.label);
         if (saved == fitting.settings.end()) continue;
-        if (setting.control == u"plugin") {
+        if (setting.control == Setting::Control::Plugin) {
             const auto id = Setting::pluginId(saved->spans.value(0));
             if (!id || installed.contains(*id)) continue;
             leftOut.insert(setting.label, {Setting::pluginName(saved->spans[0]).value_or(*id)});
             fitting.settings.erase(saved);
-        } else if (setting.control == u"pluginList" && !keepInstalled(setting, *saved)) {
+        } else if (setting.control == Setting::Control::PluginList &&
+                   !keepInstalled(setting, *saved)) {
             fitting.settings.erase(saved);
         }
     }

@@ -68,7 +68,8 @@ QList<Item> PrefsCheck::Report::unreadable() const
 Item PrefsCheck::compare(const Setting &setting, const QStringList &fileHex, const QString &window,
                          const QString &display)
 {
-    if (setting.control == u"number") return compareNumber(setting, fileHex.value(0), window);
+    if (setting.control == Setting::Control::Number)
+        return compareNumber(setting, fileHex.value(0), window);
     const auto name = setting.valueName(fileHex);
     if (!name)
         return {setting.label,

@@ -119,7 +119,12 @@ UndoInfo PrefsWriter::replace(QList<SafeWriter::Request> requests,
                 throw ReplaceError(ReplaceError::Step::Backup, error.text(), true, {});
             }
             needed.push_back(m_writer.keep(*copy));
-            request.backUp = [copy](const QString &, const QString &) { return *copy; };
+            const bool isPrefs = request.path == m_prefs;
+            request.backUp = [=, this](const QString &, const QString &) {
+                // Pro Tools may have started meanwhile. This file is the first to be replaced.
+                if (isPrefs) refuseWhileRunning();
+                return *copy;
+            };
         }
         if (request.path == m_prefs)
             undo.prefs = copy.value_or(QString());

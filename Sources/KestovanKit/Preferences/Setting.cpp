@@ -93,8 +93,8 @@ QString formatText(const FavoritePlugin &plugin)
 
 bool Setting::isKnown(const QStringList &value) const
 {
-    if (control == u"plugin") return value.size() == 1 && singleEntry(value.first());
-    if (control == u"pluginList") return value.size() == 1 && entriesOf(value.first());
+    if (control == Control::Plugin) return value.size() == 1 && singleEntry(value.first());
+    if (control == Control::PluginList) return value.size() == 1 && entriesOf(value.first());
     if (values.isEmpty()) return true;
     if (value.size() != spans.size()) return false;
     for (qsizetype i = 0; i < value.size(); ++i)
@@ -107,9 +107,9 @@ bool Setting::isKnown(const QStringList &value) const
 std::optional<QString> Setting::describe(const QStringList &value) const
 {
     const QString first = value.value(0);
-    if (control == u"plugin") return pluginName(first);
-    if (control == u"workspacePresets") return workspacePresets(first);
-    if (control != u"pluginList") return valueName(value);
+    if (control == Control::Plugin) return pluginName(first);
+    if (control == Control::WorkspacePresets) return workspacePresets(first);
+    if (control != Control::PluginList) return valueName(value);
     const auto plugins = favorites(first);
     if (!plugins) return {};
     return describe(*plugins, {}, PluginEntry::extraManufacturers());
@@ -126,22 +126,22 @@ std::optional<double> Setting::number(const QString &hex) const
 {
     const auto bytes = bytesFromHex(hex);
     if (!bytes) return {};
-    if (format == u"float32" || format == u"linear_db")
-        return floatNumber(*bytes, format == u"linear_db");
+    if (format == NumberFormat::Float || format == NumberFormat::LinearDecibels)
+        return floatNumber(*bytes, format == NumberFormat::LinearDecibels);
     const auto whole = wholeNumber(*bytes);
     return whole ? std::optional(*whole * scale.value_or(1)) : std::nullopt;
 }
 
 std::optional<QStringList> Setting::numberHex(double number) const
 {
-    if (control != u"number" || spans.isEmpty() || !minValue || !maxValue) return {};
+    if (control != Control::Number || spans.isEmpty() || !minValue || !maxValue) return {};
     if (!(number >= *minValue - slack && number <= *maxValue + slack)) return {};
     QStringList value;
     for (const SpanRef &span : spans) {
         std::optional<QByteArray> bytes;
-        if (format == u"float32")
+        if (format == NumberFormat::Float)
             bytes = floatBytes(number, span.length);
-        else if (format == u"linear_db")
+        else if (format == NumberFormat::LinearDecibels)
             bytes = floatBytes(
                 minIsMinusInfinity && number <= *minValue + slack ? 0 : std::pow(10, number / 20),
                 span.length);
@@ -151,6 +151,20 @@ std::optional<QStringList> Setting::numberHex(double number) const
         value << hexText(*bytes);
     }
     return value;
+}
+
+bool Setting::isWithinLimits(const QStringList &value) const
+{
+    if (control != Control::Number && control != Control::Numbers) return true;
+    constexpr double rounding = 0.0001; // as a stored float has it
+    const auto fits = [this](const QString &hex) {
+        const auto held = number(hex);
+        if (!held) return false;
+        if (minIsMinusInfinity && std::isinf(*held) && *held < 0) return true;
+        return (!minValue || *held >= *minValue - rounding) &&
+               (!maxValue || *held <= *maxValue + rounding);
+    };
+    return std::all_of(value.begin(), value.end(), fits);
 }
 
 std::optional<QString> Setting::pluginId(const QString &hex)

@@ -13,6 +13,31 @@ constexpr std::array<const char *, 6> jsonNames(Storage)
 
 // One preference of Pro Tools. Values are lists of hexadecimal texts, one for each span.
 struct Setting {
+    // How Pro Tools shows it.
+    enum class Control {
+        Checkbox,
+        Radio,
+        Popup,
+        Number,
+        Numbers,
+        Plugin,
+        PluginList,
+        Presets,
+        WorkspacePresets,
+        Text,
+    };
+    friend constexpr std::array<const char *, 10> jsonNames(Control)
+    {
+        return {"checkbox", "radio",      "popup",   "number",           "numbers",
+                "plugin",   "pluginList", "presets", "workspacePresets", "text"};
+    }
+    // How a number is stored that isn't a whole one.
+    enum class NumberFormat { Float, LinearDecibels };
+    friend constexpr std::array<const char *, 2> jsonNames(NumberFormat)
+    {
+        return {"float32", "linear_db"};
+    }
+
     // What the setting was called, and where its spans lay, in older profiles.
     struct Legacy {
         QString label;
@@ -32,8 +57,7 @@ struct Setting {
     QStringList groups;
     QString title;
     std::optional<QString> name; // the control's, when it isn't the title; "?..." isn't one
-    QString control; // checkbox, radio, popup, number, numbers, plugin, pluginList, presets,
-                     // workspacePresets ...
+    Control control = Control::Checkbox;
     Storage storage = Storage::Prefs;
     QList<SpanRef> spans;
     QMap<QString, QStringList> values; // name: span texts
@@ -43,7 +67,7 @@ struct Setting {
     std::optional<QString> shownAs;
     std::optional<QString> unit;
     std::optional<double> scale;
-    std::optional<QString> format; // float32, linear_db; else a whole number
+    std::optional<NumberFormat> format; // nothing: a whole number
     std::optional<double> minValue, maxValue;
     bool minIsMinusInfinity = false;
     std::optional<QString> limitsNote;
@@ -95,6 +119,8 @@ struct Setting {
 
     std::optional<double> number(const QString &hex) const;
     std::optional<QStringList> numberHex(double number) const;
+    // Whether Pro Tools itself would take these numbers; true for what isn't a number.
+    bool isWithinLimits(const QStringList &value) const;
 
     // Single plug-ins and lists of favourites.
     static std::optional<QString> pluginId(const QString &hex);

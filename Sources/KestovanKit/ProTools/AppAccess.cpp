@@ -18,11 +18,18 @@ Element AppAccess::appElement() const
     return m_mac.accessibility.application(running.first().pid);
 }
 
+bool AppAccess::runs(const Element &element) const
+{
+    const auto running = m_mac.workspace.running(m_bundleId);
+    return std::any_of(running.begin(), running.end(),
+                       [&](const RunningApp &app) { return app.pid == element.pid; });
+}
+
 AppAccess::Reading<Accessibility::Held> AppAccess::readAny(const Element &element,
                                                            const char *attribute) const
 {
-    if (isBusy()) return {{}, false};
     const auto start = m_mac.clock.steady();
+    if (isBusy() || (m_end && start >= *m_end)) return {{}, false};
     auto answer = m_mac.accessibility.attribute(element, QLatin1StringView(attribute));
     if (answer.code == 0) return {std::move(answer.value), true};
     if (answer.code == Accessibility::cannotComplete) {

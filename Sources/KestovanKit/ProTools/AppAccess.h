@@ -30,6 +30,10 @@ public:
     bool isBusy() const;
     // Throws PrefsError without Accessibility access, or when the program isn't running.
     Element appElement() const;
+    // Whether the program that the element belongs to hasn't quit.
+    bool runs(const Element &element) const;
+    // From then on this copy and those made of it ask no more: all reads as silence.
+    void giveUpAfter(Clock::Duration time) { m_end = m_mac.clock.steady() + time; }
 
     template <class T>
     Reading<T> read(const Element &element, const char *attribute) const
@@ -116,4 +120,5 @@ private:
     Reading<Accessibility::Held> readAny(const Element &element, const char *attribute) const;
     QString m_bundleId, m_name;
     std::shared_ptr<Busy> m_busy;
+    std::optional<Clock::Duration> m_end; // of the steady clock
 };

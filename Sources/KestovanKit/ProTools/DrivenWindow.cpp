@@ -5,11 +5,14 @@
 using namespace std::chrono_literals;
 
 // Throws when Pro Tools doesn't tell: a window missed now would count as new later.
-QCoro::Task<QList<Element>> DrivenWindow::windows() const
+QCoro::Task<QList<Element>> DrivenWindow::windows()
 {
-    return m_menus.patiently(m_scope, [menus = m_menus] {
-        return menus.sure<QList<Element>>(menus.appElement(), "AXWindows")
-            .value_or(QList<Element>());
+    if (!m_menus.runs(m_app)) {
+        m_window.reset();
+        throw PrefsError::io(m_name + ": Pro Tools quit before this was done.");
+    }
+    co_return co_await m_menus.patiently(m_scope, [menus = m_menus, app = m_app] {
+        return menus.sure<QList<Element>>(app, "AXWindows").value_or(QList<Element>());
     });
 }
 
@@ -35,43 +38,87 @@ QCoro::Task<> DrivenWindow::press(ShownControl control) const
                              "” (AX error " + QString::number(code) + ").");
 }
 
-QCoro::Task<> DrivenWindow::throwAlert(Element window)
+QCoro::Task<> DrivenWindow::throwAlert()
 {
-    const WindowPage page = co_await read(window);
-    const ShownControl *ok = page.button("OK");
-    if (!ok || page.button("Cancel")) co_return;
+    const ShownControl *ok = m_page.button("OK");
+    if (!ok || m_page.button("Cancel")) co_return;
     const auto text =
         co_await m_menus.off(m_scope, [menus = m_menus] { return menus.modalDialog(); });
     co_await press(*ok);
-    if (m_window == window) m_window.reset();
+    m_window.reset();
     co_await m_clock.sleep(m_scope, 400ms);
     throw PrefsError::io(m_name + ": Pro Tools showed “" +
                          text.value_or("an alert").replace(u'\n', u' ') + "” (pressed OK)");
 }
 
-QCoro::Task<> DrivenWindow::open(QStringList menu, QString name)
+QCoro::Task<> DrivenWindow::open(QStringList menu, QString name, Accepts accepts)
 {
     m_claim = m_menus.claimWindows();
     m_name = name;
     co_await m_menus.bringToFront(m_scope);
-    m_others = co_await windows();
+    m_app = m_menus.appElement();
+    const QList<Element> before = co_await windows();
     co_await m_menus.off(m_scope, [=, menus = m_menus] { menus.press(menu); });
     for (int look = 0; look < 25 && !m_window; ++look) {
         co_await m_clock.sleep(m_scope, 200ms);
-        for (const Element &window : co_await windows())
-            if (!m_window && !m_others.contains(window)) m_window = window;
+        QList<Element> added = co_await windows();
+        added.removeIf([&](const Element &window) { return before.contains(window); });
+        m_window = co_await m_menus.patiently(m_scope, [=, menus = m_menus] {
+            const auto found = std::find_if(added.begin(), added.end(), [&](const Element &window) {
+                return accepts(menus, window);
+            });
+            return found == added.end() ? std::nullopt : std::optional(*found);
+        });
     }
-    if (!m_window)
-        throw PrefsError::io(name + ": no window opened from " + menu.join(QStringLiteral(" › ")));
-    co_await throwAlert(*m_window);
+    if (m_window) co_return;
+    const QString failure = name + ": no window opened from " + menu.join(QStringLiteral(" › "));
+    throw PrefsError::io(co_await explained(failure));
+}
+
+QCoro::Task<> DrivenWindow::openPreferences(QStringList menu, QString name)
+{
+    co_await open(menu, name, [](const ProToolsMenus &menus, const Element &window) {
+        return menus.isPreferences(window);
+    });
+    m_page = co_await m_menus.patiently(m_scope, [menus = m_menus, window = *m_window] {
+        return WindowPage::outline(menus, window);
+    });
+}
+
+QCoro::Task<> DrivenWindow::openAny(QStringList menu, QString name)
+{
+    co_await open(menu, name, [](const ProToolsMenus &, const Element &) { return true; });
     m_page = co_await read(*m_window);
+    co_await throwAlert();
+}
+
+QCoro::Task<QString> DrivenWindow::explained(QString failure)
+{
+    m_menus.giveUpAfter(20s);
+    try {
+        const QList<Element> open = co_await windows();
+        if (m_window && !open.contains(*m_window)) {
+            m_window.reset();
+            co_return m_name + ": the window was closed before this was done.";
+        }
+        const auto dialog = co_await m_menus.off(
+            m_scope, [menus = m_menus, window = m_window] { return menus.modalDialog(window); });
+        if (dialog)
+            co_return m_name + ": Pro Tools shows “" + QString(*dialog).replace(u'\n', u' ') + "”.";
+    } catch (const Failure &error) {
+        if (!m_menus.runs(m_app)) co_return error.text();
+    }
+    co_return failure;
 }
 
 QCoro::Task<> DrivenWindow::selectTab(QString title)
 {
     const ShownControl *tab = m_page.tab(title);
     if (!tab) throw PrefsError::io("No “" + title + "” tab in Preferences.");
-    if (tab->value == u"1") co_return;
+    if (tab->value == u"1") {
+        if (m_page.isOutline()) co_await refresh(0ms);
+        co_return;
+    }
     co_await press(*tab);
     for (int look = 0; look < 10; ++look) {
         co_await refresh(500ms);
@@ -95,14 +142,31 @@ static const ShownControl *titled(const QList<ShownControl> &choices, const QStr
     return nullptr;
 }
 
+// As it is after the last step, which may also have put others in its place.
+QCoro::Task<ShownControl> DrivenWindow::lookAt(PrefsReading wanted, Clock::Duration after)
+{
+    co_await m_clock.sleep(m_scope, after);
+    try {
+        m_page = co_await m_menus.off(
+            m_scope, [menus = m_menus, page = m_page, control = m_page.find(wanted).element] {
+                return page.withFresh(menus, control);
+            });
+        co_return m_page.find(wanted);
+    } catch (const PrefsError &) {
+        // Then the whole page tells.
+    }
+    m_page = co_await read(*m_window);
+    co_return m_page.find(wanted);
+}
+
 QCoro::Task<> DrivenWindow::choose(PrefsControl change)
 {
     const ShownControl popup = m_page.find(change.control);
     co_await press(popup);
     QList<ShownControl> items;
     for (int look = 0; look < 5 && items.isEmpty(); ++look) {
-        co_await refresh(100ms);
-        items = m_page.choices(m_page.find(change.control));
+        const ShownControl open = co_await lookAt(change.control, 100ms);
+        items = m_page.choices(open);
     }
     const QString menu = "“" + change.control.label + "” menu in Preferences ";
     if (items.isEmpty()) throw PrefsError::io("The " + menu + "didn't open (no menu items found).");
@@ -119,7 +183,7 @@ QCoro::Task<> DrivenWindow::set(PrefsControl change)
 {
     using Kind = PrefsReading::Kind;
     const QString label = "“" + change.control.label + "”";
-    const ShownControl control = m_page.find(change.control);
+    const ShownControl control = co_await lookAt(change.control, 0ms);
     if (shows(m_page.shown(control), change.value)) co_return;
     if (control.enabled == false) throw PrefsError::io(label + " is greyed out in Preferences.");
 
@@ -137,8 +201,8 @@ QCoro::Task<> DrivenWindow::set(PrefsControl change)
         co_await press(control);
     }
 
-    co_await refresh(200ms);
-    const QString shown = m_page.shown(m_page.find(change.control));
+    const ShownControl after = co_await lookAt(change.control, 200ms);
+    const QString shown = m_page.shown(after);
     if (!shows(shown, change.value))
         throw PrefsError::io("Pro Tools didn't take “" + change.value + "” for " + label +
                              " (it shows “" + shown + "”).");
@@ -149,12 +213,9 @@ QCoro::Task<bool> DrivenWindow::gone()
     for (int look = 0; look < 15; ++look) {
         co_await m_clock.sleep(m_scope, 200ms);
         const QList<Element> open = co_await windows();
-        if (!open.contains(*m_window)) {
-            m_window.reset();
-            co_return true;
-        }
-        for (const Element &window : open)
-            if (window != *m_window && !m_others.contains(window)) co_await throwAlert(window);
+        if (open.contains(*m_window)) continue;
+        m_window.reset();
+        co_return true;
     }
     co_return false;
 }

@@ -12,9 +12,13 @@ public:
     {
     }
 
-    // Brings Pro Tools forward, presses the menu item and takes the window that comes up. An
-    // alert in its place is put away with "OK", and its text thrown. `name` begins the sentences.
-    QCoro::Task<> open(QStringList menu, QString name);
+    // How long all that follows may take.
+    void limit(Clock::Duration time) { m_menus.giveUpAfter(time); }
+    // Brings Pro Tools forward, presses the menu item and takes the window that comes up. `name`
+    // begins the sentences.
+    QCoro::Task<> openPreferences(QStringList menu, QString name);
+    // The same for any window. An alert in its place is put away with "OK", and its text thrown.
+    QCoro::Task<> openAny(QStringList menu, QString name);
     bool isOpen() const { return m_window.has_value(); }
 
     // As it was after the last step.
@@ -24,25 +28,32 @@ public:
     // On the selected tab; done when the control shows the value.
     QCoro::Task<> set(PrefsControl change);
 
+    // What to say of a failure: that Pro Tools quit, somebody closed the window or an alert is in
+    // the way tells more than the step that failed of it.
+    QCoro::Task<QString> explained(QString failure);
+
     // Takes over what was set, with "OK".
     QCoro::Task<> accept();
     // With "Cancel", or as Escape does; also when the scope has ended. False when it stays.
     QCoro::Task<bool> cancel();
 
 private:
-    QCoro::Task<QList<Element>> windows() const;
+    using Accepts = bool (*)(const ProToolsMenus &menus, const Element &window);
+    QCoro::Task<> open(QStringList menu, QString name, Accepts accepts);
+    QCoro::Task<QList<Element>> windows();
     QCoro::Task<WindowPage> read(Element window) const;
     QCoro::Task<> press(ShownControl control) const;
+    QCoro::Task<ShownControl> lookAt(PrefsReading wanted, Clock::Duration after);
     QCoro::Task<> choose(PrefsControl change);
-    QCoro::Task<> throwAlert(Element window);
+    QCoro::Task<> throwAlert();
     QCoro::Task<bool> gone();
 
-    const ProToolsMenus m_menus;
+    ProToolsMenus m_menus;
     Clock &m_clock;
     Scope &m_scope;
     std::shared_ptr<void> m_claim;
     QString m_name;
-    QList<Element> m_others; // the windows from before
+    Element m_app;
     std::optional<Element> m_window;
     WindowPage m_page;
 };

@@ -123,6 +123,7 @@ QCoro::Task<LiveEngine::Outcome> LiveEngine::apply(Scope &scope, QList<Change> c
         else
             outcome.failed << Skip{change.setting.id, failure};
     }
+    outcome.dialog = dialog.has_value();
     co_return outcome;
 }
 
@@ -147,10 +148,8 @@ QCoro::Task<LiveEngine::Outcome> LiveEngine::applyAndVerify(Scope &scope, QList<
         for (const QString &id : pass.applied)
             if (!all.applied.contains(id)) all.applied << id;
         all.failed = pass.failed;
-        const bool dialog =
-            std::any_of(pass.failed.begin(), pass.failed.end(),
-                        [](const Skip &skip) { return skip.reason.contains(u"dialog"); });
-        if (dialog) break;
+        all.dialog = pass.dialog;
+        if (all.dialog) break;
 
         co_await m_mac.clock.sleep(scope, 400ms);
         Reading now;

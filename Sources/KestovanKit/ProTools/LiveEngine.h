@@ -37,6 +37,7 @@ public:
         QStringList applied;
         QList<Skip> failed;
         QStringList stillDifferent;
+        bool dialog = false; // Pro Tools showed one, which ended it
         bool operator==(const Outcome &) const = default;
     };
 
@@ -54,7 +55,7 @@ public:
               const std::optional<QSet<QString>> &selection = {}) const;
 
     // Presses the menu items, looks again and presses once more what didn't take, up to `passes`
-    // times. A dialog that Pro Tools opens ends it; its failures say "dialog". Main thread.
+    // times. A dialog that Pro Tools opens ends it. Main thread.
     QCoro::Task<Outcome> applyAndVerify(Scope &scope, QList<Change> changes, Values saved,
                                         int passes) const;
 

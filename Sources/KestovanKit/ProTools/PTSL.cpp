@@ -32,7 +32,6 @@ struct Refusal {
 
     QString sentence() const
     {
-        if (isNoSession()) return "There is no open session in Pro Tools.";
         const QString why = firstCharacters(trimWhite(message), 300);
         return why.isEmpty() ? "Pro Tools refused the request." : why;
     }
@@ -81,8 +80,11 @@ PTSL::Reply PTSL::Reply::read(const QByteArray &message)
 QJsonObject PTSL::Reply::result() const
 {
     if (status == Completed) return body.isEmpty() ? QJsonObject() : parseJson(body).toObject();
-    if (status == Failed || status == FailedWithBadReply)
-        throw PrefsError::io(refusal(errors).sentence());
+    if (status == Failed || status == FailedWithBadReply) {
+        const Refusal why = refusal(errors);
+        if (why.isNoSession()) throw NoSession();
+        throw PrefsError::io(why.sentence());
+    }
     if (status == WaitingForUser) throw PrefsError::io("Pro Tools is waiting for an answer.");
     throw PrefsError::io("Pro Tools didn't say that it has finished.");
 }
@@ -147,8 +149,9 @@ QCoro::Task<std::optional<bool>> PTSL::isTransportBusy(Scope &scope)
         co_return !state.contains("Stopped") && !state.contains("Unknown");
     } catch (const Cancelled &) {
         throw;
-    } catch (const Failure &failure) {
-        if (failure.text().contains("no open session", Qt::CaseInsensitive)) co_return false;
+    } catch (const NoSession &) {
+        co_return false;
+    } catch (const Failure &) {
         co_return std::nullopt;
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanKit/Base/PrefsError.h"
 #include "Mac/Mac.h"
 
 #include <QJsonObject>
@@ -18,6 +19,12 @@ class PTSL {
     };
 
 public:
+    // What was asked needs an open session.
+    class NoSession : public PrefsError {
+    public:
+        NoSession() : PrefsError(io("There is no open session in Pro Tools.")) {}
+    };
+
     // A registered connection. Each operation throws Failure when Pro Tools can't be asked or
     // refuses.
     class Connection {

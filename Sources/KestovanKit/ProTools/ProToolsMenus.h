@@ -40,12 +40,14 @@ public:
     QList<WindowInfo> windows() const;
 
     // These never throw: nothing means that nothing was seen, which `isBusy` may explain.
-    std::optional<QString> modalDialog() const; // its text, or its title, or "a dialog"
+    // Its text, or its title, or "a dialog"; one window may be passed over.
+    std::optional<QString> modalDialog(const std::optional<Element> &butFor = {}) const;
     std::optional<QString> openSession() const; // the file
     std::optional<bool> isSessionOpen() const;
     // Whether Pro Tools has come up far enough to show its Preferences.
     bool preferencesAvailable() const;
-    MenuItemInfo preferencesItem() const; // throws
+    MenuItemInfo preferencesItem() const;            // throws
+    bool isPreferences(const Element &window) const; // throws
 
     // Makes the changes in Pro Tools' Preferences window and takes them over, all or none.
     QCoro::Task<> setPreferences(Scope &scope, QList<PrefsControl> changes) const;

@@ -1,22 +1,32 @@
 #include "KestovanKit/ProTools/DrivenWindow.h"
 
-static QCoro::Task<> openPreferences(ProToolsMenus menus, Scope &scope, DrivenWindow &window)
+#include <QSet>
+
+using namespace std::chrono_literals;
+
+static QCoro::Task<> openPreferences(ProToolsMenus menus, Scope &scope, DrivenWindow &window,
+                                     QSet<QString> tabs)
 {
+    window.limit((1 + tabs.size()) * 1min);
     const QStringList item = co_await menus.off(scope, [menus] {
-        for (const ProToolsMenus::WindowInfo &open : menus.windows())
-            if (open.title && open.title->endsWith(u"Preferences") && !open.document)
+        const auto windows = menus.sure<QList<Element>>(menus.appElement(), "AXWindows");
+        for (const Element &window : windows.value_or(QList<Element>()))
+            if (menus.isPreferences(window))
                 // It may hold changes that its user hasn't taken over yet.
                 throw PrefsError::io(
                     "Pro Tools' Preferences window is already open. Close it first.");
         return menus.preferencesItem().path;
     });
-    co_await window.open(item, "Preferences");
+    co_await window.openPreferences(item, "Preferences");
 }
 
 static QCoro::Task<> change(ProToolsMenus menus, Scope &scope, DrivenWindow &window,
                             QList<PrefsControl> changes)
 {
-    co_await openPreferences(menus, scope, window);
+    QSet<QString> tabs;
+    for (const PrefsControl &change : changes)
+        tabs << change.control.tab;
+    co_await openPreferences(menus, scope, window, tabs);
     for (const PrefsControl &change : changes) {
         co_await window.selectTab(change.control.tab);
         co_await window.set(change);
@@ -38,7 +48,10 @@ static PrefsShown shown(const WindowPage &page, const PrefsReading &reading)
 static QCoro::Task<> look(ProToolsMenus menus, Scope &scope, DrivenWindow &window,
                           QList<PrefsReading> readings, QList<PrefsShown> &into)
 {
-    co_await openPreferences(menus, scope, window);
+    QSet<QString> tabs;
+    for (const PrefsReading &reading : readings)
+        tabs << reading.tab;
+    co_await openPreferences(menus, scope, window, tabs);
     for (const PrefsReading &reading : readings) {
         const bool there = window.page().tab(reading.tab);
         if (there) co_await window.selectTab(reading.tab);
@@ -50,28 +63,33 @@ static QCoro::Task<> look(ProToolsMenus menus, Scope &scope, DrivenWindow &windo
 static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
 {
     QString failure;
-    std::exception_ptr error;
+    std::exception_ptr cancelled;
     try {
         co_await work;
     } catch (const Failure &thrown) {
         failure = thrown.text();
-        error = std::current_exception();
     } catch (const Cancelled &) {
-        error = std::current_exception();
+        cancelled = std::current_exception();
+    }
+    if (!failure.isEmpty() && window.isOpen()) {
+        try {
+            failure = co_await window.explained(failure);
+        } catch (const Cancelled &) {
+            cancelled = std::current_exception();
+        }
     }
     for (int tries = 0; tries < 2 && window.isOpen(); ++tries) {
         try {
             co_await window.cancel();
-        } catch (const Cancelled &) {
-            throw;
         } catch (const Failure &) {
-            // An alert was in the way and is gone now; the first failure tells more.
+            // The first failure tells more.
         }
     }
-    if (error && window.isOpen())
-        throw PrefsError::io(failure +
-                             " The Preferences window is still open: close it with “Cancel”.");
-    if (error) std::rethrow_exception(error);
+    if (cancelled) std::rethrow_exception(cancelled);
+    if (failure.isEmpty()) co_return;
+    if (window.isOpen())
+        failure += " The Preferences window is still open: close it with “Cancel”.";
+    throw PrefsError::io(failure);
 }
 
 QCoro::Task<> ProToolsMenus::setPreferences(Scope &scope, QList<PrefsControl> changes) const

@@ -23,12 +23,12 @@ static std::optional<QString> firstText(const AppAccess &access, const Element &
     return {};
 }
 
-std::optional<QString> ProToolsMenus::modalDialog() const
+std::optional<QString> ProToolsMenus::modalDialog(const std::optional<Element> &butFor) const
 {
     try {
         const auto windows = copy<QList<Element>>(appElement(), "AXWindows").value_or(none);
         for (const Element &window : windows) {
-            if (!isDialog(*this, window)) continue;
+            if (window == butFor || !isDialog(*this, window)) continue;
             if (const auto text = firstText(*this, window, 0)) return text;
             const auto title = copy<QString>(window, "AXTitle");
             return title && !title->isEmpty() ? *title : QStringLiteral("a dialog");
@@ -99,6 +99,13 @@ MenuItemInfo ProToolsMenus::preferencesItem() const
         if (item.path.size() == 2 && item.path.last().startsWith(u"Preferences")) return item;
     throw PrefsError::io(setup.complete ? "Menu item not found: Setup › Preferences"
                                         : "Couldn't read Pro Tools' menu bar.");
+}
+
+// A session may have that name, too; its windows show a document.
+bool ProToolsMenus::isPreferences(const Element &window) const
+{
+    return sure<QString>(window, "AXTitle").value_or(QString()).endsWith(u"Preferences") &&
+           sure<QString>(window, "AXDocument").value_or(QString()).isEmpty();
 }
 
 bool ProToolsMenus::preferencesAvailable() const

@@ -26,7 +26,7 @@ QCoro::Task<WindowDump::Result> WindowDump::run(ProToolsMenus menus, Clock &cloc
     Result result;
     for (const Job &job : jobs) {
         DrivenWindow window(menus, clock, scope);
-        co_await window.open(job.menu, job.name);
+        co_await window.openAny(job.menu, job.name);
         if (job.tab) co_await window.selectTab(*job.tab);
         for (const QStringList &popup : job.popups.value_or(QList<QStringList>())) {
             if (popup.size() != 3) continue;

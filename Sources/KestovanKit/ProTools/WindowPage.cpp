@@ -5,10 +5,10 @@
 
 std::optional<PrefsReading> PrefsReading::of(const Setting &setting)
 {
-    static const QMap<QString, Kind> kinds{{"radio", Kind::Radio},
-                                           {"checkbox", Kind::Checkbox},
-                                           {"popup", Kind::Popup},
-                                           {"number", Kind::TextField}};
+    static const QMap<Setting::Control, Kind> kinds{{Setting::Control::Radio, Kind::Radio},
+                                                    {Setting::Control::Checkbox, Kind::Checkbox},
+                                                    {Setting::Control::Popup, Kind::Popup},
+                                                    {Setting::Control::Number, Kind::TextField}};
     const auto kind = kinds.constFind(setting.control);
     if (kind == kinds.constEnd()) return {};
     PrefsReading reading{*kind, setting.tab, {}, setting.title, {}};
@@ -54,6 +54,46 @@ WindowPage WindowPage::read(const AppAccess &access, const Element &window)
 {
     WindowPage page;
     descend(access, window, 1, page.m_controls);
+    return page;
+}
+
+static void outlineBelow(const AppAccess &access, const Element &parent, int depth,
+                         QList<ShownControl> &into)
+{
+    if (depth > 3) return;
+    for (const Element &child : access.sureChildren(parent)) {
+        const QString role = access.sure<QString>(child, "AXRole").value_or(QString());
+        if (role == u"AXButton" || role == u"AXRadioButton")
+            into << described(access, child, depth);
+        else if (role.endsWith(u"Group"))
+            outlineBelow(access, child, depth + 1, into);
+    }
+}
+
+WindowPage WindowPage::outline(const AppAccess &access, const Element &window)
+{
+    WindowPage page;
+    page.m_isOutline = true;
+    outlineBelow(access, window, 1, page.m_controls);
+    return page;
+}
+
+qsizetype WindowPage::indexOf(const Element &control) const
+{
+    for (qsizetype i = 0; i < m_controls.size(); ++i)
+        if (m_controls[i].element == control) return i;
+    return -1;
+}
+
+WindowPage WindowPage::withFresh(const AppAccess &access, const Element &control) const
+{
+    const qsizetype at = indexOf(control);
+    if (at < 0) return *this;
+    const int depth = m_controls[at].depth;
+    QList<ShownControl> fresh{described(access, control, depth)};
+    descend(access, control, depth + 1, fresh);
+    WindowPage page = *this;
+    page.m_controls = m_controls.first(at) + fresh + m_controls.sliced(inside(at).second);
     return page;
 }
 
@@ -142,10 +182,8 @@ const ShownControl &WindowPage::find(const PrefsReading &wanted) const
 
 QList<ShownControl> WindowPage::choices(const ShownControl &of) const
 {
-    qsizetype at = 0;
-    while (at < m_controls.size() && m_controls[at].element != of.element)
-        ++at;
-    if (at == m_controls.size()) return {};
+    const qsizetype at = indexOf(of.element);
+    if (at < 0) return {};
     const auto [start, end] = inside(at);
     QList<ShownControl> found;
     for (qsizetype i = start; i < end; ++i)

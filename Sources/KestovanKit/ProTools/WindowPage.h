@@ -16,8 +16,13 @@ struct ShownControl {
 // What a window showed at one moment, each control before those inside it.
 class WindowPage {
 public:
-    // Down to 12 levels. Throws PrefsError when Pro Tools stops answering.
+    // Down to 12 levels. These throw PrefsError when Pro Tools stops answering.
     static WindowPage read(const AppAccess &access, const Element &window);
+    // Only the buttons and tabs, which takes few questions.
+    static WindowPage outline(const AppAccess &access, const Element &window);
+    bool isOutline() const { return m_isOutline; }
+    // The same page with this control, and what lies in it, as they are now.
+    WindowPage withFresh(const AppAccess &access, const Element &control) const;
 
     const QList<ShownControl> &controls() const { return m_controls; }
 
@@ -38,5 +43,8 @@ private:
     const ShownControl *after(const ShownControl &label) const;
     bool isOnLine(const ShownControl &control, const std::optional<QString> &text) const;
 
+    qsizetype indexOf(const Element &control) const; // -1: not on the page
+
     QList<ShownControl> m_controls;
+    bool m_isOutline = false;
 };

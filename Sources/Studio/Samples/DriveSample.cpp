@@ -69,7 +69,8 @@ void putGuestProfiles(Studio &studio, const QString &folder)
     const QStringList favourites{*PluginEntry::insert("Halden Plate", "HldnHPltHPl1", 1, 1),
                                  *PluginEntry::insert("Brune Comp", "BrneBCmpBCm1", 1, 1)};
     for (const Setting &setting : map.settings)
-        if (setting.control == u"pluginList" && dana.settings.contains(setting.label))
+        if (setting.control == Setting::Control::PluginList &&
+            dana.settings.contains(setting.label))
             dana.settings[setting.label].spans = {Setting::favoritesHex(favourites)};
 
     studio.files.makePath(folder);
