@@ -5,6 +5,7 @@
 #include "KestovanKit/Preferences/MergeEngine.h"
 #include "KestovanKit/Preferences/PrefsCheck.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
+#include "KestovanKit/Profiles/Profile.h"
 
 // What the preferences file held when it was last read.
 struct PrefsSnapshot {
