@@ -62,7 +62,7 @@ static QCoro::Task<> look(ProToolsMenus menus, Scope &scope, DrivenWindow &windo
 // Whatever became of the work, no window stays behind in which somebody could press "OK".
 static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
 {
-    QString failure;
+    std::optional<QString> failure;
     std::exception_ptr cancelled;
     try {
         co_await work;
@@ -71,9 +71,9 @@ static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
     } catch (const Cancelled &) {
         cancelled = std::current_exception();
     }
-    if (!failure.isEmpty() && window.isOpen()) {
+    if (failure && window.isOpen()) {
         try {
-            failure = co_await window.explained(failure);
+            failure = co_await window.explained(*failure);
         } catch (const Cancelled &) {
             cancelled = std::current_exception();
         }
@@ -86,10 +86,10 @@ static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
         }
     }
     if (cancelled) std::rethrow_exception(cancelled);
-    if (failure.isEmpty()) co_return;
+    if (!failure) co_return;
     if (window.isOpen())
-        failure += " The Preferences window is still open: close it with “Cancel”.";
-    throw PrefsError::io(failure);
+        *failure += " The Preferences window is still open: close it with “Cancel”.";
+    throw PrefsError::io(*failure);
 }
 
 QCoro::Task<> ProToolsMenus::setPreferences(Scope &scope, QList<PrefsControl> changes) const
