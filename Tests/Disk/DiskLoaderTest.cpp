@@ -158,8 +158,8 @@ private Q_SLOTS:
         Profile profile = *desk.entry("Anna").profile;
         profile.live = {{"loopPlayback", "off"}, {"click", "on"}, {"prePostRoll", "perhaps"}};
         profile.recall = {{grids, Recall::Stored}, {cache, Recall::Recall}};
-        QString &hex = profile.settings[cache].spans[0];
-        hex[hex.size() - 1] = hex.endsWith('1') ? '2' : '1';
+        const Setting &size = *desk.maps.settings.setting(cache);
+        profile.settings[cache].spans = *size.numberHex(*size.maxValue);
         profile.settings["Plug-in Favorites / Insert Favorites"].spans = {
             Setting::favoritesHex({*PluginEntry::insert("EQ", "DigiEQ3 7bst", 1, 1)})};
         desk.store(profile);
