@@ -6,12 +6,17 @@
 #include <QStringList>
 #include <optional>
 
+struct CheckBox {
+    QString title;
+    bool ticked = false; // at first
+};
+
 struct Question {
     QString title;
     QString message;
     QStringList buttons; // the first is the default
     int cancel = -1;     // what Escape and closing mean; -1: the last button
-    QStringList checkBoxes = {};
+    QList<CheckBox> checkBoxes = {};
     std::optional<QString> field = {}; // a line of text to edit
 };
 

@@ -55,7 +55,7 @@ private Q_SLOTS:
         present(*window);
         Scope scope;
         auto owner = std::make_unique<Scope>();
-        ask(sheets, scope, {"A", "Name it", {"OK", "Cancel"}, -1, {"Also"}, "Mix"}, answers);
+        ask(sheets, scope, {"A", "Name it", {"OK", "Cancel"}, -1, {{"Also"}}, "Mix"}, answers);
         ask(sheets, *owner, {"B", "", {"OK", "Cancel"}}, answers);
         ask(sheets, scope, {"C", QString("Long\n").repeated(300), {"Delete", "Keep", "Other"}, 1},
             answers);

@@ -12,7 +12,8 @@ public:
         : m_question(std::move(question)), m_answer(answer)
     {
         m_answer.text = m_question.field.value_or(QString());
-        m_answer.checked.fill(false, m_question.checkBoxes.size());
+        for (const CheckBox &box : m_question.checkBoxes)
+            m_answer.checked << box.ticked;
     }
 
     Sheet sheet() override
@@ -27,7 +28,7 @@ public:
                                        m_answer.text = text;
                                    }};
         for (int i = 0; i < m_question.checkBoxes.size(); ++i)
-            sheet.content << Action{.title = m_question.checkBoxes[i],
+            sheet.content << Action{.title = m_question.checkBoxes[i].title,
                                     .run =
                                         [this, i] {
                                             m_answer.checked[i] = !m_answer.checked[i];
