@@ -8,8 +8,9 @@
 struct OpenSession {
     int number = 0; // a new one each time that one opens
     QString file;
-    bool opened = false; // it was seen to open, not found open
+    bool opened = false; // it has finished opening
     bool operator==(const OpenSession &) const = default;
+    QString name() const;
 };
 // One run of Pro Tools, from its start to its end.
 struct Run {
@@ -31,13 +32,15 @@ public:
     // Whether run and session are the same as then.
     bool still(const Run &then) const;
     bool accessibilityOK() const { return m_accessibility; }
+    // With the system's own request, and its settings page.
     void requestAccessibility();
-    QStringList transportWaits() const { return m_waits; }
+    QStringList transportWaits() const { return m_listed; }
     bool transportUnknown() const { return m_transportUnknown; }
 
     void startWatching();
     void observeSessions(bool on);
 
+    // Go at once when Pro Tools is closed, stopped, or can't tell.
     QCoro::Task<Turn> whenTransportStopped(Scope &scope, QString label, QString key = {});
     // Started so far that its menus answer, and stopped.
     QCoro::Task<Turn> whenProToolsReady(Scope &scope, QString label);
@@ -58,6 +61,29 @@ public:
     Event<> sessionClosed;
 
 private:
+    struct Waiting {
+        QString key, label;
+        bool listed = false, cancelled = false;
+    };
+    using Windows = std::vector<Subscription>;
+
+    void observeWindows();
+    QCoro::Task<> attachAfterLaunch();
+    QCoro::Task<> lookRegularly();
+    void began(bool starting);
+    void end();
+    void changeRun(const std::function<void(Run &)> &change);
+    void windowsChanged();
+    QCoro::Task<> lookAtWindows();
+    void sessionIs(const std::optional<QString> &file);
+    void sessionGone();
+    QCoro::Task<> opening(OpenSession session);
+    QCoro::Task<bool> isReady();
+    void maybeSaved(const OpenSession &session);
+    std::optional<QDateTime> modified(const QString &file) const;
+    QCoro::Task<QStringList> markersInProTools(Scope &scope);
+    QCoro::Task<bool> stopped(Scope &scope, Waiting &waiting);
+    void list();
     enum class Holding { No, Yes, Unseen /* no access to its windows */, Unanswered };
     QCoro::Task<Holding> openInProTools(Scope &scope, QString file);
 
@@ -66,8 +92,19 @@ private:
     PTSL &m_ptsl;
     AppSettings &m_settings;
     Messages &m_messages;
+
     QProperty<Run> m_now;
     QProperty<bool> m_accessibility, m_transportUnknown;
-    QProperty<QStringList> m_waits;
+    QProperty<QStringList> m_listed;
+    std::list<Waiting *> m_waits;
+
+    bool m_observes = false, m_looking = false;
+    int m_sessions = 0; // opened so far
+    std::optional<Clock::Duration> m_quietUntil;
+    std::optional<QDateTime> m_sessionModified;
+    qint64 m_observed = 0; // the process
+    Windows m_windows;
+    Subscription m_launch, m_end, m_debounce, m_lookAgain;
+    std::unique_ptr<Scope> m_opening; // of the session that is opening now
     Scope m_scope;
 };
