@@ -1,23 +1,23 @@
 #pragma once
 
-#include "KestovanApp/Model/AppSettings.h"
+#include "KestovanApp/Model/SettingScope.h"
 #include "KestovanKit/Plugins/PluginCatalog.h"
 #include "KestovanKit/Preferences/MergeEngine.h"
-#include "KestovanKit/Preferences/PrefsCheck.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
 #include "KestovanKit/Profiles/Profile.h"
 
 // What the preferences file held when it was last read.
 struct PrefsSnapshot {
     QString path;
-    std::optional<QString> error; // why there is no file
-    std::shared_ptr<const PrefsFile> file;
-    Profile current;                        // captured from it
+    std::optional<QString> error;           // why there is no file
+    std::shared_ptr<const PrefsFile> file;  // null with an error
+    SavedPreferences current;               // captured from it
     QMap<QString, QString> unreadable;      // label: reason
     QMap<QString, QString> files;           // of the settings kept in text files
     QMap<QString, QString> unreadableFiles; // label: reason; a saved text is never given up for it
     QList<PrefsHealth::Problem> health;
-    QSet<QString> notInThisVersion, doubtful;
+    QSet<QString> notInThisVersion;
+    QSet<QString> doubtful; // Pro Tools' window showed another value than we read here
     std::shared_ptr<const MergeEngine> engine; // knows the places learned for this version
 };
 
@@ -27,35 +27,56 @@ struct Differences {
     bool operator==(const Differences &) const = default;
 };
 
-// Profiles against one snapshot, and how settings are shown. A value; any thread.
+// Profiles against one reading of the preferences, and how settings are shown. A value; any thread.
 class Comparison {
 public:
     struct Facts {
         std::shared_ptr<const PrefsSnapshot> prefs;
+        std::shared_ptr<const PluginCatalog::Catalog> plugins;
+        QMap<QString, QString> pluginNames; // by id, from wherever one is known
         QMap<QString, Recall> recallDefaults;
-        PluginCatalog::Catalog plugins;
-        QMap<QString, QString> learnedPluginNames;
-        std::optional<PrefsCheck::Report> check;
-        QMap<QString, QStringList> lastWritten;
+        QMap<QString, QStringList> lastWritten; // label: spans
+        QSet<QString> inWindowQueue;            // labels
+        QString roomDefault;                    // the name of that profile
     };
-    explicit Comparison(Facts facts) : m_facts(std::move(facts)) {}
+    explicit Comparison(Facts facts);
 
-    QList<Setting> listedSettings() const;
+    const PrefsSnapshot &prefs() const { return *m_facts.prefs; }
+    const SettingsMap &map() const { return prefs().engine->map(); }
+
+    // What a profile can hold and compare here, in the map's order.
+    const QList<Setting> &listedSettings() const { return m_listed; }
     QString displayTitle(const Setting &setting) const;
+    QString display(const Setting &setting, const std::optional<QStringList> &spans) const;
     QString currentValue(const Setting &setting) const;
     QString savedValue(const Setting &setting, const Profile &profile) const;
     bool differs(const Setting &setting, const Profile &profile) const;
     std::optional<QString> unreadableReason(const Setting &setting) const;
     QStringList missingPlugins(const Setting &setting, const Profile &profile) const;
+    int notInThisVersion(const Profile &profile) const; // how many it holds
+
     // The one rule for Load and Store Only.
     Recall recall(const Setting &setting, const Profile &profile) const;
+    Recall appRecall(const Setting &setting) const; // without the profile's own choice
 
+    // Without a file: an empty one.
     MergeEngine::Plan profilePlan(const Profile &profile,
                                   const std::optional<QSet<QString>> &only = {}) const;
+    // Without what a load of the preferences can't change, or has just written.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
     Differences differences(const Profile &profile) const;
     QSet<QString> suggestedTicks(const Profile &profile) const;
 
 private:
+    std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
+    std::pair<SavedPreferences, QMap<QString, QStringList>>
+    withInstalled(const SavedPreferences &preferences) const;
+    QString nameOf(const FavoritePlugin &plugin) const;
+
     Facts m_facts;
+    QSet<QString> m_installed; // ids of plug-ins
+    QList<Setting> m_listed;
 };
+
+// "Changed: A, B and 4 more."; nothing for an empty list.
+std::optional<QString> changedList(const QStringList &names, qsizetype most = 6);

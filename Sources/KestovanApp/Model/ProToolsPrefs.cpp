@@ -1,86 +1,338 @@
 #include "KestovanApp/Model/ProToolsPrefs.h"
 
-#include "KestovanApp/Model/NotBuilt.h"
+#include "KestovanApp/Services/ProfilePlaces.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/FileSettings.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+namespace {
+
+constexpr const char *queueFile = "Window Queue.json", *checkFile = "Last Check.json",
+                     *learnedFile = "Learned Positions.json";
+
+struct LearnedPositions {
+    QMap<QString, QMap<QString, QList<SpanRef>>> versions; // of Pro Tools
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("versions", &LearnedPositions::versions);
+    }
+};
+
+bool operator==(const Comparison::Facts &a, const Comparison::Facts &b)
+{
+    return a.prefs == b.prefs && a.plugins == b.plugins && a.pluginNames == b.pluginNames &&
+           a.recallDefaults == b.recallDefaults && a.lastWritten == b.lastWritten &&
+           a.inWindowQueue == b.inWindowQueue && a.roomDefault == b.roomDefault;
+}
+
+// Whether nothing that a person could see has changed.
+bool sameReading(const PrefsSnapshot &a, const PrefsSnapshot &b)
+{
+    const bool sameFile = a.file && b.file ? a.file->bytes() == b.file->bytes() : a.file == b.file;
+    return sameFile && a.path == b.path && a.error == b.error && a.unreadable == b.unreadable &&
+           a.files == b.files && a.unreadableFiles == b.unreadableFiles &&
+           a.doubtful == b.doubtful && a.engine == b.engine;
+}
+
+} // namespace
 
 ProToolsPrefs::ProToolsPrefs(Common &common, Library &library)
-    : m_common(common), m_library(library)
+    : m_common(common), m_library(library), m_path(ProTools::defaultPrefs(common.mac.places)),
+      m_plugins(std::make_shared<const PluginCatalog::Catalog>()),
+      m_queue(stored<WindowQueue>(queueFile)), m_check(stored<PrefsCheck::Report>(checkFile))
 {
+    if (m_queue.value() && m_queue.value()->settings.isEmpty()) m_queue = std::nullopt;
+    const auto nothing = std::make_shared<PrefsSnapshot>();
+    nothing->path = m_path;
+    nothing->engine = std::make_shared<const MergeEngine>(common.maps.settings, std::nullopt);
+    m_now = nothing;
+    refreshLearned();
 }
 
-std::shared_ptr<const PrefsSnapshot> ProToolsPrefs::now() const
+QString ProToolsPrefs::stateFile(const char *name) const
 {
-    return {};
+    return parentFolder(m_common.writer.backupFolder()) + u'/' + name;
 }
 
-std::shared_ptr<const Comparison> ProToolsPrefs::compare() const
+template <class Record>
+std::optional<Record> ProToolsPrefs::stored(const char *name) const
 {
-    return {};
+    try {
+        return decode<Record>(m_common.mac.files.read(stateFile(name), 16 << 20));
+    } catch (const Failure &) {
+        return {}; // missing or damaged: it is found out anew
+    }
 }
 
-PluginCatalog::Catalog ProToolsPrefs::pluginCatalog() const
+// What can't be stored still holds for this run.
+void ProToolsPrefs::store(const char *name, const QByteArray &bytes)
 {
-    return {};
+    try {
+        m_common.mac.files.makePath(parentFolder(stateFile(name)));
+        m_common.writer.swapIn(stateFile(name), bytes);
+    } catch (const Failure &) {
+    }
+}
+
+void ProToolsPrefs::refreshLearned()
+{
+    const auto version = ProTools::installedVersion(m_common.mac);
+    const auto versions =
+        stored<LearnedPositions>(learnedFile).value_or(LearnedPositions()).versions;
+    const auto learned = version ? versions.value(*version) : QMap<QString, QList<SpanRef>>();
+    const auto before = m_now.value();
+    if (learned == m_learned && before->engine->proToolsVersion() == version) return;
+    m_learned = learned;
+    const auto now = std::make_shared<PrefsSnapshot>(*before);
+    now->engine =
+        std::make_shared<const MergeEngine>(m_common.maps.settings.overriding(learned), version);
+    m_now = now;
+}
+
+void ProToolsPrefs::changeLearned(
+    const std::function<void(QMap<QString, QList<SpanRef>> &)> &change)
+{
+    const auto version = ProTools::installedVersion(m_common.mac);
+    if (!version) return;
+    auto positions = stored<LearnedPositions>(learnedFile).value_or(LearnedPositions());
+    change(positions.versions[*version]);
+    store(learnedFile, encode(positions));
+    refreshLearned();
+}
+
+void ProToolsPrefs::addLearned(const QMap<QString, QList<SpanRef>> &spans)
+{
+    if (spans.isEmpty()) return;
+    changeLearned([&](auto &learned) { learned.insert(spans); });
+}
+
+void ProToolsPrefs::dropLearned(const QSet<QString> &labels)
+{
+    if (labels.isEmpty()) return;
+    changeLearned([&](auto &learned) {
+        for (const QString &label : labels)
+            learned.remove(label);
+    });
+}
+
+// What the last check of this version found to read differently, and nobody has learned since.
+QSet<QString> ProToolsPrefs::doubtful(const std::optional<QString> &version) const
+{
+    const auto check = m_check.value();
+    if (!check || !version || check->proToolsVersion != version) return {};
+    QSet<QString> labels;
+    for (const PrefsCheck::Item &item : check->differing())
+        if (!m_learned.contains(item.label)) labels.insert(item.label);
+    return labels;
+}
+
+std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
+{
+    Mac &mac = m_common.mac;
+    const auto before = m_now.value();
+    const auto now = std::make_shared<PrefsSnapshot>();
+    now->path = m_path;
+    now->engine = before->engine;
+    now->doubtful = doubtful(now->engine->proToolsVersion());
+    try {
+        now->file = std::make_shared<const PrefsFile>(
+            PrefsFile::read(mac.files, now->path, m_common.maps.schema));
+    } catch (const Failure &failure) {
+        now->error = failure.text();
+        return now;
+    }
+    const PrefsFile &file = *now->file;
+    now->current = now->engine->capture(file).preferences;
+    now->unreadable = now->engine->untrusted(file);
+    const QString note = "Check Against Pro Tools found " + AppName(mac).display() +
+                         " reads this differently in this Pro Tools version - it loads through Pro "
+                         "Tools' Preferences window";
+    for (const QString &label : now->doubtful)
+        if (!now->unreadable.contains(label)) now->unreadable.insert(label, note);
+    now->health = PrefsHealth::check(file.bytes(), file.headerLength());
+    now->notInThisVersion = now->engine->absent(file);
+    const FileSettings::Current files = FileSettings::read(mac, now->engine->map());
+    now->files = files.texts;
+    now->unreadableFiles = files.unreadable;
+    return now;
 }
 
 void ProToolsPrefs::reload()
 {
-    notBuilt();
+    refreshLearned();
+    const auto now = read();
+    if (!sameReading(*now, *m_now.value())) m_now = now;
+}
+
+void ProToolsPrefs::useDefaultFile()
+{
+    m_path = ProTools::defaultPrefs(m_common.mac.places);
+    reload();
 }
 
 QCoro::Task<> ProToolsPrefs::choosePrefsFile()
 {
-    notBuilt();
-    co_return;
+    const QStringList chosen = co_await m_common.mac.dialogs.open(
+        m_scope, {.message = "Choose the Pro Tools Prefs file", .folder = parentFolder(m_path)});
+    if (chosen.isEmpty()) co_return;
+    m_path = chosen.first();
+    reload();
 }
 
 QCoro::Task<> ProToolsPrefs::reloadPluginCatalog()
 {
-    notBuilt();
-    co_return;
+    Mac &mac = m_common.mac;
+    auto loaded = co_await mac.background.off(
+        m_scope, Background::Queue::General,
+        [&files = mac.files, paths = PluginInventory::Paths::standard(mac.places)] {
+            return PluginCatalog::load(files, paths);
+        });
+    if (loaded != *m_plugins.value())
+        m_plugins = std::make_shared<const PluginCatalog::Catalog>(std::move(loaded));
+}
+
+QCoro::Task<> ProToolsPrefs::rescanPlugins()
+{
+    co_await reloadPluginCatalog();
+    QSet<QString> names;
+    for (const PluginCatalog::Variant &variant : m_plugins.value()->variants)
+        names.insert(variant.name);
+    m_common.messages.notify("Plug-in list updated",
+                             "Found " + QString::number(names.size()) +
+                                 " plug-ins on this Mac. Rescan after installing or removing "
+                                 "plug-ins.");
+}
+
+QMap<QString, QString> ProToolsPrefs::pluginNames() const
+{
+    Names from{m_now, m_plugins, m_common.settings.learnedPluginNames.value(),
+               m_library.profiles()};
+    if (from == m_namesFrom) return m_names;
+    QMap<QString, QString> names = from.plugins->names;
+    names.insert(from.learned);
+    const auto take = [&](const SavedPreferences &preferences, const Setting &setting) {
+        const QStringList spans = preferences.settings.value(setting.label).spans;
+        const auto favorites = spans.isEmpty() ? std::nullopt : Setting::favorites(spans.first());
+        for (const FavoritePlugin &plugin : favorites.value_or(QList<FavoritePlugin>()))
+            if (plugin.name) names.insert(plugin.id, *plugin.name);
+    };
+    for (const Setting &setting : from.prefs->engine->map().settings) {
+        if (setting.control != Setting::Control::PluginList) continue;
+        take(from.prefs->current, setting);
+        for (const StoredProfile &stored : from.profiles)
+            take(stored.profile, setting);
+    }
+    m_namesFrom = std::move(from);
+    return m_names = names;
 }
 
 QCoro::Task<> ProToolsPrefs::learnAudioSuiteNames()
 {
-    notBuilt();
-    co_return;
+    const auto prefs = m_now.value();
+    const auto &settings = prefs->engine->map().settings;
+    const auto setting = std::find_if(settings.begin(), settings.end(), [](const Setting &one) {
+        return one.control == Setting::Control::PluginList && one.title.startsWith("AudioSuite");
+    });
+    if (setting == settings.end()) co_return;
+    const QStringList spans = prefs->current.settings.value(setting->label).spans;
+    const auto favorites = spans.isEmpty() ? std::nullopt : Setting::favorites(spans.first());
+    if (!favorites) co_return;
+
+    const QMap<QString, QString> names = pluginNames();
+    QSet<QString> known;
+    QStringList unnamed;
+    for (const FavoritePlugin &plugin : *favorites) {
+        if (names.contains(plugin.id))
+            known.insert(names[plugin.id]);
+        else if (!plugin.name)
+            unnamed << plugin.id;
+    }
+    if (unnamed.size() != 1) co_return;
+
+    QList<MenuItemInfo> items;
+    try {
+        items = co_await m_common.menus.off(
+            m_scope, [menus = m_common.menus] { return menus.list(QStringList{"AudioSuite"}); });
+    } catch (const Failure &) {
+        co_return; // the next session that opens tells
+    }
+    // The favourites stand at the top, before the first submenu.
+    qsizetype count = 0;
+    QStringList candidates;
+    for (const MenuItemInfo &item : items) {
+        if (item.path.size() != 2) continue;
+        if (item.hasSubmenu) break;
+        ++count;
+        if (!known.contains(item.path.last())) candidates << item.path.last();
+    }
+    if (count != favorites->size() || candidates.size() != 1) co_return;
+    auto learned = m_common.settings.learnedPluginNames.value();
+    learned.insert(unnamed.first(), candidates.first());
+    m_common.settings.learnedPluginNames.set(learned);
 }
 
 void ProToolsPrefs::keepVersionSample()
 {
-    notBuilt();
+    FileOps &files = m_common.mac.files;
+    const auto version = ProTools::installedVersion(m_common.mac);
+    if (!version || !files.target(m_path)) return;
+    const QString folder = AppName(m_common.mac).supportFolder() + "/Pro Tools Versions";
+    const QString sample =
+        folder + "/Pro Tools Prefs " + QString(*version).replace(u'/', u'-') + ".prefs";
+    try {
+        files.makePath(folder);
+        if (!files.exists(sample)) files.copy(m_path, sample);
+    } catch (const FileError &) {
+        // The next quit tries again.
+    }
 }
 
-std::optional<WindowQueue> ProToolsPrefs::windowQueue() const
+void ProToolsPrefs::setWindowQueue(std::optional<WindowQueue> queue)
 {
-    return {};
+    if (queue && queue->settings.isEmpty()) queue.reset();
+    m_queue = queue;
+    if (queue) return store(queueFile, encode(*queue, JsonStyle::Compact));
+    try {
+        if (m_common.mac.files.exists(stateFile(queueFile)))
+            m_common.mac.files.remove(stateFile(queueFile));
+    } catch (const FileError &) {
+        store(queueFile, encode(WindowQueue(), JsonStyle::Compact)); // counts as none
+    }
 }
 
-void ProToolsPrefs::setWindowQueue(std::optional<WindowQueue>)
+void ProToolsPrefs::setLastWritten(QMap<QString, QStringList> spans)
 {
-    notBuilt();
+    m_lastWritten = std::move(spans);
 }
 
-void ProToolsPrefs::setLastWritten(QMap<QString, QStringList>)
+void ProToolsPrefs::setPrefsCheck(PrefsCheck::Report report)
 {
-    notBuilt();
+    store(checkFile, encode(report));
+    m_check = std::move(report);
 }
 
-std::optional<PrefsCheck::Report> ProToolsPrefs::prefsCheck() const
+Comparison::Facts ProToolsPrefs::facts() const
 {
-    return {};
+    const auto queue = m_queue.value();
+    const QStringList queued = queue ? queue->settings.keys() : QStringList();
+    return {m_now,
+            m_plugins,
+            pluginNames(),
+            m_common.settings.recallDefaults.value(),
+            m_lastWritten,
+            QSet<QString>(queued.begin(), queued.end()),
+            ProfilePlaces::roomName};
 }
 
-void ProToolsPrefs::setPrefsCheck(PrefsCheck::Report)
+std::shared_ptr<const Comparison> ProToolsPrefs::compare() const
 {
-    notBuilt();
-}
-
-void ProToolsPrefs::addLearned(const QMap<QString, QList<SpanRef>> &)
-{
-    notBuilt();
-}
-
-void ProToolsPrefs::dropLearned(const QSet<QString> &)
-{
-    notBuilt();
+    Comparison::Facts now = facts();
+    if (!m_comparison || !(now == m_comparedFrom)) {
+        m_comparison = std::make_shared<const Comparison>(now);
+        m_comparedFrom = std::move(now);
+    }
+    return m_comparison;
 }

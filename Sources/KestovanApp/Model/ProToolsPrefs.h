@@ -2,12 +2,11 @@
 
 #include "KestovanApp/Model/Comparison.h"
 #include "KestovanApp/Model/Library.h"
-#include "KestovanKit/Plugins/PluginCatalog.h"
 #include "KestovanKit/Preferences/PrefsCheck.h"
 
 // Settings still to be set in Pro Tools' Preferences window.
 struct WindowQueue {
-    QString profile;
+    QString profile;                     // its name
     QMap<QString, QStringList> settings; // label: one hexadecimal text per span
     bool operator==(const WindowQueue &) const = default;
 
@@ -24,27 +23,64 @@ class ProToolsPrefs {
 public:
     ProToolsPrefs(Common &common, Library &library);
 
-    std::shared_ptr<const PrefsSnapshot> now() const;  // never null
-    std::shared_ptr<const Comparison> compare() const; // never null
-    PluginCatalog::Catalog pluginCatalog() const;
+    std::shared_ptr<const PrefsSnapshot> now() const { return m_now; } // never null
+    std::shared_ptr<const Comparison> compare() const;                 // never null
+    std::shared_ptr<const PluginCatalog::Catalog> pluginCatalog() const { return m_plugins; }
+    QMap<QString, QString> pluginNames() const; // by id
 
     void reload();
+    QString path() const { return m_path; }
+    void useDefaultFile();
     QCoro::Task<> choosePrefsFile();
     QCoro::Task<> reloadPluginCatalog();
+    QCoro::Task<> rescanPlugins(); // and tells how many there are
+    // A favourite without a name gets it from Pro Tools' AudioSuite menu.
     QCoro::Task<> learnAudioSuiteNames();
+    // The first preferences file of each version of Pro Tools is kept.
     void keepVersionSample();
 
-    std::optional<WindowQueue> windowQueue() const;
+    std::optional<WindowQueue> windowQueue() const { return m_queue; }
     void setWindowQueue(std::optional<WindowQueue> queue);
     void setLastWritten(QMap<QString, QStringList> spans); // differences from these don't count
-    std::optional<PrefsCheck::Report> prefsCheck() const;
+    std::optional<PrefsCheck::Report> prefsCheck() const { return m_check; }
     void setPrefsCheck(PrefsCheck::Report report);
-    // Places learned for this version of Pro Tools.
+    // Where settings lie in this version of Pro Tools, found out by setting them.
+    const QMap<QString, QList<SpanRef>> &learned() const { return m_learned; }
     void addLearned(const QMap<QString, QList<SpanRef>> &spans);
     void dropLearned(const QSet<QString> &labels);
+    void refreshLearned(); // Pro Tools may have another version now
 
 private:
+    QString stateFile(const char *name) const;
+    template <class Record>
+    std::optional<Record> stored(const char *name) const;
+    void store(const char *name, const QByteArray &bytes);
+    void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
+    QSet<QString> doubtful(const std::optional<QString> &version) const;
+    std::shared_ptr<PrefsSnapshot> read() const;
+    Comparison::Facts facts() const;
+
     Common &m_common;
     Library &m_library;
+    QProperty<QString> m_path;
+    QProperty<std::shared_ptr<const PrefsSnapshot>> m_now;
+    QProperty<std::shared_ptr<const PluginCatalog::Catalog>> m_plugins;
+    QProperty<std::optional<WindowQueue>> m_queue;
+    QProperty<QMap<QString, QStringList>> m_lastWritten;
+    QProperty<std::optional<PrefsCheck::Report>> m_check;
+    QMap<QString, QList<SpanRef>> m_learned;
+
+    // Made anew when what they rest on is another.
+    struct Names {
+        std::shared_ptr<const PrefsSnapshot> prefs;
+        std::shared_ptr<const PluginCatalog::Catalog> plugins;
+        QMap<QString, QString> learned;
+        QList<StoredProfile> profiles;
+        bool operator==(const Names &) const = default;
+    };
+    mutable Names m_namesFrom;
+    mutable QMap<QString, QString> m_names;
+    mutable std::shared_ptr<const Comparison> m_comparison;
+    mutable Comparison::Facts m_comparedFrom;
     Scope m_scope;
 };
