@@ -10,7 +10,7 @@ struct LibraryDesk {
     const QString room = "/Users/anna/Library/Application Support/Kestovan/Room Default";
 
     TestStudio studio;
-    const Maps maps;
+    const Maps maps = Maps::bundled(studio.mac);
     SafeWriter writer{studio.mac};
     ProToolsMenus menus{studio.mac};
     PTSL ptsl{studio.mac};

@@ -42,6 +42,6 @@ public:
     TemplateHelperState templateHelper;
 
 private:
-    QList<Subscription> m_events;
+    std::vector<Subscription> m_events;
     Scope m_scope;
 };

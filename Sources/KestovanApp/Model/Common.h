@@ -5,18 +5,11 @@
 #include "KestovanApp/Model/ProToolsRun.h"
 #include "KestovanApp/Model/Showing.h"
 #include "KestovanKit/Base/SafeWriter.h"
-#include "KestovanKit/Preferences/BlockSchema.h"
-#include "KestovanKit/Preferences/SettingsMap.h"
-#include "KestovanKit/ProTools/LiveMap.h"
+#include "KestovanKit/Disk/DiskLoader.h"
 #include "KestovanKit/ProTools/PTSL.h"
 #include "KestovanKit/ProTools/ProToolsMenus.h"
 
-// As shipped.
-struct Maps {
-    SettingsMap settings;
-    LiveMap live;
-    std::shared_ptr<const BlockSchema> schema;
-};
+using Maps = DiskLoader::Maps; // as shipped
 
 // What everybody may use. Each is made once.
 struct Common {

@@ -187,7 +187,7 @@ QCoro::Task<> ProToolsPrefs::reloadPluginCatalog()
     Mac &mac = m_common.mac;
     auto loaded = co_await mac.background.off(
         m_scope, Background::Queue::General,
-        [&files = mac.files, paths = PluginInventory::Paths::standard(mac.places)] {
+        [&files = mac.files, paths = PluginInventory::Paths::standard()] {
             return PluginCatalog::load(files, paths);
         });
     if (loaded != *m_plugins.value())

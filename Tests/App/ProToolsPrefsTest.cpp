@@ -1,0 +1,112 @@
+#include "App/PrefsDesk.h"
+
+static QStringList otherValue(const Setting &setting, const QStringList &than)
+{
+    for (const QStringList &value : setting.values)
+        if (value != than) return value;
+    return {};
+}
+
+// Pro Tools' preferences as read, and profiles beside them.
+class ProToolsPrefsTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void tellsWhatALoadWouldChange()
+    {
+        PrefsDesk desk;
+        desk.prefs.reload();
+        const Profile anna = desk.captured("Anna");
+        const Setting setting = desk.toggle();
+        QVERIFY(!setting.label.isEmpty());
+        QCOMPARE(desk.prefs.compare()->differences(anna).count, 0);
+
+        const QStringList before = anna.settings[setting.label].spans;
+        desk.change(setting.label, otherValue(setting, before));
+        const auto now = desk.prefs.compare();
+        QVERIFY(now->differs(setting, anna));
+        QVERIFY(now->currentValue(setting) != now->savedValue(setting, anna));
+        QCOMPARE(now->differences(anna), (Differences{1, {now->displayTitle(setting)}}));
+        QCOMPARE(now->suggestedTicks(anna), QSet<QString>{setting.label});
+
+        // What the last load wrote, and Pro Tools put back, isn't told again.
+        desk.prefs.setLastWritten({{setting.label, before}});
+        QCOMPARE(desk.prefs.compare()->differences(anna).count, 0);
+        desk.prefs.setLastWritten({});
+
+        desk.settings.recallDefaults.set({{setting.label, Recall::Stored}});
+        QCOMPARE(desk.prefs.compare()->differences(anna).count, 0);
+        QVERIFY(desk.prefs.compare()->suggestedTicks(anna).isEmpty());
+        Profile own = anna;
+        own.recall = {{setting.label, Recall::Recall}};
+        QCOMPARE(desk.prefs.compare()->differences(own).count, 1);
+        Profile room = anna;
+        room.name = "room default"; // holds nothing back
+        QCOMPARE(desk.prefs.compare()->differences(room).count, 1);
+    }
+
+    // A view that shows them isn't drawn again when nothing changed.
+    void keepsAReadingThatSaysTheSame()
+    {
+        PrefsDesk desk;
+        desk.prefs.reload();
+        const auto before = desk.prefs.now();
+        const auto compared = desk.prefs.compare();
+        desk.prefs.reload();
+        QCOMPARE(desk.prefs.now(), before);
+        QCOMPARE(desk.prefs.compare(), compared);
+    }
+
+    void aMissingOrDamagedFileIsAState()
+    {
+        PrefsDesk desk;
+        const QString file = ProTools::defaultPrefs(desk.studio.places);
+        for (const auto &bytes :
+             {std::optional<QByteArray>("no blocks"), std::optional<QByteArray>()}) {
+            if (bytes)
+                desk.studio.put(file, *bytes);
+            else
+                desk.studio.files.remove(file);
+            desk.prefs.reload();
+            QVERIFY(desk.prefs.now()->error);
+            QCOMPARE(desk.prefs.compare()->differences(desk.captured("Anna")).count, 0);
+        }
+    }
+
+    void learnedPlacesHoldForTheirVersion()
+    {
+        PrefsDesk desk;
+        const Setting setting = desk.toggle();
+        const QList<SpanRef> learned{{"2103#0", "2103/options", 7, 1}};
+        QVERIFY(setting.spans != learned);
+        desk.prefs.addLearned({{setting.label, learned}});
+        const auto spans = [&] {
+            return desk.prefs.compare()->map().setting(setting.label)->spans;
+        };
+        QCOMPARE(spans(), learned);
+        QCOMPARE(ProToolsPrefs(desk.common, desk.library).learned().value(setting.label), learned);
+
+        desk.studio.proTools.install("2025.6.0");
+        desk.prefs.reload();
+        QCOMPARE(spans(), setting.spans);
+        desk.studio.proTools.install("2024.10.2");
+        desk.prefs.reload();
+        QCOMPARE(spans(), learned);
+        desk.prefs.dropLearned({setting.label});
+        QCOMPARE(spans(), setting.spans);
+    }
+
+    void theQueueForTheWindowLastsUntilItIsEmpty()
+    {
+        PrefsDesk desk;
+        const WindowQueue queue{"Anna", {{"Display / Basics / A", {"01"}}}};
+        desk.prefs.setWindowQueue(queue);
+        QCOMPARE(ProToolsPrefs(desk.common, desk.library).windowQueue(), std::optional(queue));
+        desk.prefs.setWindowQueue(WindowQueue{"Anna", {}});
+        QVERIFY(!desk.prefs.windowQueue());
+        QVERIFY(!ProToolsPrefs(desk.common, desk.library).windowQueue());
+    }
+};
+
+QTEST_GUILESS_MAIN(ProToolsPrefsTest)
+#include "ProToolsPrefsTest.moc"
