@@ -20,6 +20,6 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
                   current, sessions, room),
       automation(common, signedIn, library, drives, prefs, live, finder, rigs, capture, loading,
                  current, room),
-      templateHelper(common)
+      updates(common), diagnostics(common, library, prefs), templateHelper(common)
 {
 }

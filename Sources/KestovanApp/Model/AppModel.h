@@ -1,9 +1,11 @@
 #pragma once
 
 #include "KestovanApp/Model/Automation.h"
+#include "KestovanApp/Model/Diagnostics.h"
 #include "KestovanApp/Model/Draft.h"
 #include "KestovanApp/Model/RunFollower.h"
 #include "KestovanApp/Model/TemplateHelperState.h"
+#include "KestovanApp/Model/Updates.h"
 
 // Makes the owners of the program's state, connects their events and starts the program. Each
 // knows only those above it.
@@ -39,6 +41,8 @@ public:
     RoomDefault room;
     RunFollower runFollower;
     Automation automation;
+    Updates updates;
+    Diagnostics diagnostics;
     TemplateHelperState templateHelper;
 
 private:

@@ -1,0 +1,108 @@
+#include "KestovanApp/Model/Updates.h"
+#include "Fixtures/TestStudio.h"
+#include "KestovanApp/Features/Updates/UpdateBanner.h"
+
+using namespace std::chrono_literals;
+
+// Its quotes are written as apostrophes.
+static QByteArray feed(int build, const QByteArray &more = {})
+{
+    QByteArray record = "{'version': '1.4', 'build': " + QByteArray::number(build) + more + "}";
+    return record.replace('\'', '"');
+}
+
+struct Desk {
+    TestStudio studio;
+    const Maps maps;
+    SafeWriter writer{studio.mac};
+    ProToolsMenus menus{studio.mac};
+    PTSL ptsl{studio.mac};
+    AppSettings settings{studio.defaults, studio.system};
+    Messages messages{studio.mac};
+    Showing showing;
+    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
+    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    Updates updates{common};
+
+    void answer(int status, const QByteArray &body = {})
+    {
+        studio.web.pages[UpdateCheck::url] = {status, body};
+    }
+    std::optional<qint64> check()
+    {
+        studio.await(updates.checkForUpdate());
+        const auto offer = updates.updateOffer();
+        return offer ? std::optional(offer->build) : std::nullopt;
+    }
+};
+
+class UpdatesTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void keepsItsOfferUntilItHearsBetter()
+    {
+        Desk desk;
+        QVERIFY(!desk.check());
+        desk.answer(200, feed(1'000'001));
+        QCOMPARE(desk.check(), 1'000'001);
+        QCOMPARE(desk.updates.updateTitle(), "Kestovan 1.4 is available");
+        for (const int status : {304, 404, 500}) {
+            desk.answer(status, feed(1'000'002));
+            QCOMPARE(desk.check(), 1'000'001);
+        }
+        desk.answer(200, "<html>");
+        QCOMPARE(desk.check(), 1'000'001);
+        desk.answer(200, feed(-1));
+        QVERIFY(!desk.check());
+    }
+
+    void remembersWhatWasDismissed()
+    {
+        Desk desk;
+        desk.answer(200, feed(1'000'001));
+        desk.check();
+        desk.updates.dismissUpdate();
+        QVERIFY(!desk.updates.updateOffer());
+        QVERIFY(!desk.check());
+        desk.answer(200, feed(1'000'002));
+        QCOMPARE(desk.check(), 1'000'002);
+    }
+
+    void looksOnceADay()
+    {
+        Desk desk;
+        desk.updates.startUpdateChecks();
+        const auto asked = [&] { return desk.studio.web.requests.size(); };
+        desk.studio.clock.advance(19s);
+        QCOMPARE(asked(), 0);
+        desk.studio.clock.advance(2s);
+        QCOMPARE(asked(), 1);
+        desk.studio.clock.advance(23h);
+        QCOMPARE(asked(), 1);
+        desk.studio.clock.advance(1h + 1min);
+        QCOMPARE(asked(), 2);
+    }
+
+    void opensPages()
+    {
+        Desk desk;
+        QVERIFY(!updateBanner(desk.updates));
+        desk.answer(200, feed(1'000'001));
+        desk.check();
+        desk.updates.openUpdate();
+        desk.updates.openNotes();
+        desk.answer(200, feed(1'000'001,
+                              ", 'download': 'https://a.example/', 'notes': 'https://b.example/'"));
+        desk.check();
+        desk.updates.openUpdate();
+        desk.updates.openNotes();
+        QCOMPARE(desk.studio.workspace.openedUrls,
+                 QStringList({"https://kestovan.invalid/download", "https://a.example/",
+                              "https://b.example/"}));
+        QVERIFY(updateBanner(desk.updates));
+    }
+};
+
+QTEST_GUILESS_MAIN(UpdatesTest)
+#include "UpdatesTest.moc"
