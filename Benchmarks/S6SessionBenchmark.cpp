@@ -32,7 +32,7 @@ struct LongSession {
         for (int i = 0; i < 20'000; ++i)
             blocks << BlockFile::Block{1, quint16(0x3000 + i % 500), QByteArray(10'000, 'p')};
         studio.files.put(path, SessionSample::make({.blocks = blocks}));
-        writer.keepCount = 1;
+        writer.setKeepCount(1);
     }
 };
 

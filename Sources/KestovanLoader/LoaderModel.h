@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanLoader/LoaderScreen.h"
+#include "Mac/Mac.h"
 
 #include <QProperty>
 

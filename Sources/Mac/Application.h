@@ -5,7 +5,8 @@
 
 #include <QStringList>
 
-// The program itself: its bundle, and what the system tells and does with it.
+// The program itself: its bundle, and what the system tells and does with it. What only answers
+// does so on any thread.
 class Application {
 public:
     virtual ~Application() = default;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Mac/Accessibility.h"
+#include "Mac/AnyThread.h"
 #include "Mac/Application.h"
 #include "Mac/Background.h"
 #include "Mac/Clock.h"
@@ -39,4 +40,9 @@ struct Mac {
     Dialogs &dialogs;
     LoginItem &loginItem;
     Web &web;
+
+    operator AnyThread() const
+    {
+        return {application, places, system, clock, files, workspace, processes};
+    }
 };

@@ -12,8 +12,8 @@ struct RunningApp {
     bool operator==(const RunningApp &) const = default;
 };
 
-// Applications, documents and drives. Main thread, but `running`, `frontmost` and `application`
-// answer on any.
+// Applications, documents and drives. What only answers does so on any thread, the rest belongs
+// to the main one.
 class Workspace {
 public:
     virtual ~Workspace() = default;

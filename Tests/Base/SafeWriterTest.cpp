@@ -1,5 +1,5 @@
-#include "Fixtures/TestStudio.h"
 #include "KestovanKit/Base/SafeWriter.h"
+#include "Fixtures/TestStudio.h"
 
 using Step = ReplaceError::Step;
 using Call = StudioFiles::Call;
@@ -19,7 +19,8 @@ private Q_SLOTS:
         studio.put(song, "old");
         const auto receipt = writer.replace({song, "old", "new", "before a test/1"});
         QCOMPARE(studio.get(song), "new");
-        QCOMPARE(*receipt.backup, writer.backupFolder() + "/Mix.ptx 2025-03-14 10.26.53 · before a test-1");
+        QCOMPARE(*receipt.backup,
+                 writer.backupFolder() + "/Mix.ptx 2025-03-14 10.26.53 · before a test-1");
         QCOMPARE(studio.get(*receipt.backup), "old");
 
         studio.clock.advance(std::chrono::minutes(1));
@@ -39,14 +40,19 @@ private Q_SLOTS:
         QTest::addColumn<int>("step");
         QTest::addColumn<bool>("asBefore");
         QTest::addColumn<std::function<void(TestStudio &)>>("fault");
-        const auto row = [&](const char *name, Step step, bool asBefore, std::function<void(TestStudio &)> fault) {
+        const auto row = [&](const char *name, Step step, bool asBefore,
+                             std::function<void(TestStudio &)> fault) {
             QTest::newRow(name) << int(step) << asBefore << fault;
         };
         row("changed meanwhile", Step::Changed, true, [this](auto &s) { s.put(song, "theirs"); });
-        row("unreadable", Step::Backup, true, [](auto &s) { s.files.fail(Call::Read, "A/Mix", Kind::NoPermission); });
-        row("no backup", Step::Backup, true, [](auto &s) { s.files.fail(Call::Copy, "Mix", Kind::NoSpace); });
-        row("disk full", Step::Write, true, [](auto &s) { s.files.fail(Call::Create, ".Mix.ptx", Kind::NoSpace); });
-        row("not swapped", Step::Write, true, [](auto &s) { s.files.fail(Call::Replace, "A/Mix", Kind::Other); });
+        row("unreadable", Step::Backup, true,
+            [](auto &s) { s.files.fail(Call::Read, "A/Mix", Kind::NoPermission); });
+        row("no backup", Step::Backup, true,
+            [](auto &s) { s.files.fail(Call::Copy, "Mix", Kind::NoSpace); });
+        row("disk full", Step::Write, true,
+            [](auto &s) { s.files.fail(Call::Create, ".Mix.ptx", Kind::NoSpace); });
+        row("not swapped", Step::Write, true,
+            [](auto &s) { s.files.fail(Call::Replace, "A/Mix", Kind::Other); });
         row("lands damaged", Step::ReadBack, true, [](auto &s) { s.files.damage("A/Mix"); });
         row("damaged twice", Step::ReadBack, false, [](auto &s) {
             s.files.damage("A/Mix");
@@ -75,7 +81,8 @@ private Q_SLOTS:
                 QCOMPARE(studio.get(*error.backup), before);
             }
         }
-        QCOMPARE(studio.files.list("/Users/anna/Documents/A", FileOps::Hidden::Show), QStringList{"Mix.ptx"});
+        QCOMPARE(studio.files.list("/Users/anna/Documents/A", FileOps::Hidden::Show),
+                 QStringList{"Mix.ptx"});
     }
 
     void replacesAllOrNone()
@@ -86,7 +93,9 @@ private Q_SLOTS:
         studio.put(other, "2");
         studio.files.fail(Call::Replace, "B/Mix", Kind::NoSpace);
         const QString text = failureOf([&] {
-            writer.replaceAll({{song, "1", "one", ""}, {"/Users/anna/new.txt", {}, "new", ""}, {other, "2", "two", ""}});
+            writer.replaceAll({{song, "1", "one", ""},
+                               {"/Users/anna/new.txt", {}, "new", ""},
+                               {other, "2", "two", ""}});
         });
         QVERIFY(text.startsWith("Nothing was changed: There isn't enough space"));
         QCOMPARE(studio.get(song), "1");
@@ -96,7 +105,9 @@ private Q_SLOTS:
         // "Nothing was changed" isn't said when a file couldn't be put back.
         studio.files.fail(Call::Replace, "B/Mix", Kind::NoSpace);
         studio.files.fail(Call::Replace, "A/Mix", Kind::NoSpace, 1, 1);
-        const QString truth = failureOf([&] { writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}}); });
+        const QString truth = failureOf([&] {
+            writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}});
+        });
         QVERIFY2(truth.startsWith("There isn't enough space"), qPrintable(truth));
         QVERIFY(truth.contains("These couldn't be put back: “Mix.ptx” (its copy is “"));
 
@@ -104,7 +115,9 @@ private Q_SLOTS:
         studio.put(song, "1");
         studio.files.damage("B/Mix");
         studio.files.fail(Call::Replace, "A/Mix", Kind::NoSpace, 1, 1);
-        const QString mixed = failureOf([&] { writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}}); });
+        const QString mixed = failureOf([&] {
+            writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}});
+        });
         QCOMPARE(studio.get(other), "2");
         QVERIFY2(mixed.endsWith("”)."), qPrintable(mixed));
     }
@@ -146,7 +159,7 @@ private Q_SLOTS:
     {
         TestStudio studio;
         SafeWriter writer(studio.mac);
-        writer.keepCount = 2;
+        writer.setKeepCount(2);
         studio.put(song, "a");
         const QString first = writer.backup(song);
         const Subscription needed = writer.keep(first);
@@ -160,16 +173,19 @@ private Q_SLOTS:
         made << writer.backup(song);
         QVERIFY(studio.files.exists(first));
         QVERIFY(!studio.files.exists(made[0]));
-        for (int i = 1; i < 4; ++i) QVERIFY(studio.files.exists(made[i]));
+        for (int i = 1; i < 4; ++i)
+            QVERIFY(studio.files.exists(made[i]));
     }
 
     void fitsLongNames()
     {
         TestStudio studio;
         SafeWriter writer(studio.mac);
-        const QString name = "/Users/anna/" + QString::fromUtf8("録音").repeated(32) + ".ptx"; // 196 bytes
+        const QString name =
+            "/Users/anna/" + QString::fromUtf8("録音").repeated(32) + ".ptx"; // 196 bytes
         studio.put(name, "a");
-        const QString copy = writer.backup(name, "before loading " + QString::fromUtf8("録音").repeated(32));
+        const QString copy =
+            writer.backup(name, "before loading " + QString::fromUtf8("録音").repeated(32));
         QVERIFY(copy.section('/', -1).toUtf8().size() <= 255);
         QVERIFY(SafeWriter::backupReason(copy)->startsWith("before loading"));
         QCOMPARE(writer.backups(name).size(), 1);

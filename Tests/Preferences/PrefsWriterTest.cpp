@@ -241,7 +241,7 @@ private Q_SLOTS:
         QVERIFY(desk.bytes() == loaded);
         QVERIFY(desk.studio.files.exists(desk.folder() + "PTCustomHotkeys.txt"));
 
-        desk.backups.keepCount = 1;
+        desk.backups.setKeepCount(1);
         desk.writer.undo(undo);
         QVERIFY(desk.bytes() == before);
         QCOMPARE(desk.studio.get(slot), "a fade");

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 // The program's names and folders. A value made where it is needed.
 class AppName {
 public:
-    explicit AppName(Mac &mac) : m_mac(mac) {}
+    explicit AppName(const AnyThread &mac) : m_mac(mac) {}
 
     inline static const QString folder = QStringLiteral("Kestovan");
     inline static const QString loaderName = QStringLiteral("Ostrelle");
@@ -27,5 +27,5 @@ public:
 
 private:
     std::optional<QString> text(const char *key) const;
-    Mac &m_mac;
+    const AnyThread m_mac;
 };

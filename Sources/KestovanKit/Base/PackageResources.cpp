@@ -2,7 +2,7 @@
 
 #include "KestovanKit/Base/PrefsError.h"
 
-std::optional<QString> PackageResources::path(Mac &mac, const QString &name,
+std::optional<QString> PackageResources::path(const AnyThread &mac, const QString &name,
                                               const QString &extension)
 {
     const QString resources = mac.application.bundle() + "/Contents/Resources/";
@@ -15,7 +15,8 @@ std::optional<QString> PackageResources::path(Mac &mac, const QString &name,
     return {};
 }
 
-QByteArray PackageResources::read(Mac &mac, const QString &name, const QString &extension)
+QByteArray PackageResources::read(const AnyThread &mac, const QString &name,
+                                  const QString &extension)
 {
     const auto found = path(mac, name, extension);
     if (!found)

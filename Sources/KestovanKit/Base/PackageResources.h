@@ -1,13 +1,13 @@
 #pragma once
 
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 // The resource files that come with the application.
 namespace PackageResources {
 
 // Where the file lies inside the running application, nothing when it isn't there.
-std::optional<QString> path(Mac &mac, const QString &name, const QString &extension);
+std::optional<QString> path(const AnyThread &mac, const QString &name, const QString &extension);
 // Its bytes. Throws PrefsError "NAME is missing from the package resources", or FileError.
-QByteArray read(Mac &mac, const QString &name, const QString &extension);
+QByteArray read(const AnyThread &mac, const QString &name, const QString &extension);
 
 } // namespace PackageResources

@@ -2,11 +2,11 @@
 
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Record.h"
+#include "KestovanKit/Base/SwapIn.h"
 #include "KestovanKit/Base/TextRules.h"
 
 namespace {
 
-constexpr qsizetype longestName = 255; // bytes, on every file system that we may meet
 const QString originsName = QStringLiteral(".origins.json");
 const QString separator = QStringLiteral(" · ");
 
@@ -55,35 +55,16 @@ ReplaceError::ReplaceError(Step step, QString reason, bool asBefore, std::option
 {
 }
 
-SafeWriter::SafeWriter(Mac &mac, QString supportFolder)
+SafeWriter::SafeWriter(const AnyThread &mac, QString supportFolder)
     : m_mac(mac), m_support(std::move(supportFolder))
 {
 }
 
-SafeWriter::SafeWriter(Mac &mac) : SafeWriter(mac, AppName(mac).supportFolder()) {}
+SafeWriter::SafeWriter(const AnyThread &mac) : SafeWriter(mac, AppName(mac).supportFolder()) {}
 
-void SafeWriter::swapIn(const QString &path, const QByteArray &bytes)
+void SafeWriter::swapIn(const QString &path, const QByteArray &bytes) const
 {
-    const QString mark = ".kestovan-" + m_mac.system.uuid();
-    const QString name = fittingUtf8(lastComponent(path), longestName - 1 - mark.size());
-    // What a link points at may lie on another drive.
-    const bool isThere = m_mac.files.exists(path);
-    const QString folder = parentFolder(isThere ? m_mac.files.resolved(path) : path);
-    const QString beside = folder + "/." + name + mark;
-    m_mac.files.create(beside, bytes);
-    try {
-        if (isThere)
-            m_mac.files.replaceItem(path, beside);
-        else
-            m_mac.files.move(beside, path);
-    } catch (...) {
-        try {
-            m_mac.files.remove(beside);
-        } catch (const FileError &) {
-            // A hidden leftover is the lesser evil; the first failure is the one to tell.
-        }
-        throw;
-    }
+    ::swapIn(m_mac, path, bytes);
 }
 
 std::optional<QByteArray> SafeWriter::contents(const QString &path) const
@@ -97,7 +78,7 @@ bool SafeWriter::isAs(const QString &path, const std::optional<QByteArray> &befo
     return there == before.has_value() && (!there || m_mac.files.holds(path, *before));
 }
 
-bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArray> &before)
+bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArray> &before) const
 {
     try {
         if (before)
@@ -110,7 +91,7 @@ bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArra
     }
 }
 
-SafeWriter::Receipt SafeWriter::replace(const Request &request)
+SafeWriter::Receipt SafeWriter::replace(const Request &request) const
 {
     using Step = ReplaceError::Step;
     const QString name = "“" + lastComponent(request.path) + "”";
@@ -143,7 +124,7 @@ SafeWriter::Receipt SafeWriter::replace(const Request &request)
     throw ReplaceError(Step::ReadBack, problem, asBefore, backup);
 }
 
-std::optional<QString> SafeWriter::copyFor(const Request &request)
+std::optional<QString> SafeWriter::copyFor(const Request &request) const
 {
     using Step = ReplaceError::Step;
     std::optional<QString> copy;
@@ -159,7 +140,7 @@ std::optional<QString> SafeWriter::copyFor(const Request &request)
     throw ReplaceError(Step::Backup, problem, true, copy);
 }
 
-QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests)
+QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests) const
 {
     QList<Receipt> done;
     try {
@@ -182,7 +163,7 @@ QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests
     }
 }
 
-void SafeWriter::putBack(const Receipt &receipt, const QString &label, const BackUp &backUp)
+void SafeWriter::putBack(const Receipt &receipt, const QString &label, const BackUp &backUp) const
 {
     if (!receipt.backup) {
         if (m_mac.files.exists(receipt.path)) m_mac.files.trash(receipt.path);
@@ -193,7 +174,7 @@ void SafeWriter::putBack(const Receipt &receipt, const QString &label, const Bac
     replace({receipt.path, contents(receipt.path), bytes, label, backUp});
 }
 
-QString SafeWriter::copyInto(const QString &path, const QString &label, const QString &folder)
+QString SafeWriter::copyInto(const QString &path, const QString &label, const QString &folder) const
 {
     m_mac.files.makePath(folder);
     QString reason = label;
@@ -201,13 +182,13 @@ QString SafeWriter::copyInto(const QString &path, const QString &label, const QS
         reason.replace(sign, u'-');
     const QString time = ' ' + m_mac.clock.local().toString("yyyy-MM-dd HH.mm.ss");
 
-    const QMutexLocker locked(&m_lock);
+    const QMutexLocker locked(&m_shared->lock);
     for (int count = 1;; ++count) {
         const QString number = count == 1 ? QString() : ' ' + QString::number(count);
         const qsizetype fixed = time.size() + number.size();
-        const QString name = fittingUtf8(lastComponent(path), longestName - fixed);
+        const QString name = fittingUtf8(lastComponent(path), longestFileName - fixed);
         const qsizetype room =
-            longestName - fixed - name.toUtf8().size() - separator.toUtf8().size();
+            longestFileName - fixed - name.toUtf8().size() - separator.toUtf8().size();
         const QString fitting = room > 0 ? fittingUtf8(reason, room) : QString();
         const QString copy =
             name + time + (fitting.isEmpty() ? QString() : separator + fitting) + number;
@@ -225,7 +206,7 @@ QString SafeWriter::copyInto(const QString &path, const QString &label, const QS
     }
 }
 
-QString SafeWriter::backup(const QString &path, const QString &label, const QString &into)
+QString SafeWriter::backup(const QString &path, const QString &label, const QString &into) const
 {
     const QString copy = copyInto(path, label, into.isEmpty() ? backupFolder() : into);
     if (into.isEmpty()) {
@@ -235,7 +216,7 @@ QString SafeWriter::backup(const QString &path, const QString &label, const QStr
     return copy;
 }
 
-QString SafeWriter::backupForLoad(const QString &path, const QString &label)
+QString SafeWriter::backupForLoad(const QString &path, const QString &label) const
 {
     const QString copy = copyInto(path, label, lastLoadFolder());
     const auto known = origins(lastLoadFolder());
@@ -319,8 +300,12 @@ std::optional<QString> SafeWriter::backupReason(const QString &backup)
     return at < 0 ? std::nullopt : std::optional(after.mid(at + separator.size()));
 }
 
-QStringList SafeWriter::trashOldBackups(const QString &folder)
+QStringList SafeWriter::trashOldBackups(const QString &folder) const
 {
+    const auto [keepCount, beyond] = [&] {
+        const QMutexLocker locked(&m_shared->lock);
+        return std::pair(m_shared->keepCount, m_shared->beyond);
+    }();
     if (!keepCount || *keepCount < 1) return {};
     const QString where = folder.isEmpty() ? backupFolder() : folder;
     QStringList names;
@@ -342,7 +327,7 @@ QStringList SafeWriter::trashOldBackups(const QString &folder)
             const QString &name = group[i].second;
             if (isKept(where + u'/' + name)) continue;
             try {
-                if (trashesOld)
+                if (beyond == Beyond::ToTrash)
                     m_mac.files.trash(where + u'/' + name);
                 else
                     m_mac.files.remove(where + u'/' + name);
@@ -355,20 +340,25 @@ QStringList SafeWriter::trashOldBackups(const QString &folder)
     return moved;
 }
 
-Subscription SafeWriter::keep(const QString &backup)
+Subscription SafeWriter::keep(const QString &backup) const
 {
-    const QMutexLocker locked(&m_lock);
-    m_kept->append(backup);
-    return Subscription([kept = std::weak_ptr(m_kept), backup, this] {
-        if (const auto list = kept.lock()) {
-            const QMutexLocker locked(&m_lock);
-            list->removeOne(backup);
-        }
+    const QMutexLocker locked(&m_shared->lock);
+    m_shared->needed.append(backup);
+    return Subscription([shared = m_shared, backup] {
+        const QMutexLocker locked(&shared->lock);
+        shared->needed.removeOne(backup);
     });
 }
 
 bool SafeWriter::isKept(const QString &backup) const
 {
-    const QMutexLocker locked(&m_lock);
-    return m_kept->contains(backup);
+    const QMutexLocker locked(&m_shared->lock);
+    return m_shared->needed.contains(backup);
+}
+
+void SafeWriter::setKeepCount(std::optional<int> count, Beyond beyond) const
+{
+    const QMutexLocker locked(&m_shared->lock);
+    m_shared->keepCount = count;
+    m_shared->beyond = beyond;
 }

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 #include <QMutex>
-#include <QSet>
 
 // Why a file wasn't replaced, and how it is now.
 class ReplaceError : public Failure {
@@ -22,7 +21,8 @@ public:
     std::optional<QString> backup; // where its earlier contents lie
 };
 
-// The one place that copies the user's files away and replaces them.
+// The one place that copies the user's files away and replaces them. The program makes one and
+// hands it on: a cheap value whose copies know together which backups are needed. Any thread.
 class SafeWriter {
 public:
     // Copies the file somewhere safe and tells where.
@@ -49,41 +49,41 @@ public:
         bool operator==(const Backup &) const = default;
     };
 
-    SafeWriter(Mac &mac, QString supportFolder);
-    explicit SafeWriter(Mac &mac); // in the program's own support folder
+    SafeWriter(const AnyThread &mac, QString supportFolder);
+    explicit SafeWriter(const AnyThread &mac); // in the program's own support folder
 
     QString backupFolder() const { return m_support + "/Backups"; }
     QString lastLoadFolder() const { return m_support + "/Last Load"; }
 
-    // How many dated backups of each file stay; nothing: all of them.
-    std::optional<int> keepCount;
-    bool trashesOld = true; // else those beyond are deleted for good
+    enum class Beyond { ToTrash, Deleted };
+    // How many dated backups of each file stay, at first all of them, and where others go.
+    void setKeepCount(std::optional<int> count, Beyond beyond = Beyond::ToTrash) const;
 
     // Unchanged since it was read? Back up, compare the copy, replace, read back; a file that
     // doesn't read back is put back. Throws ReplaceError.
-    Receipt replace(const Request &request);
+    Receipt replace(const Request &request) const;
     // All or none: when one fails, those before it are put back.
-    QList<Receipt> replaceAll(const QList<Request> &requests);
+    QList<Receipt> replaceAll(const QList<Request> &requests) const;
     // Brings back what a replacement replaced, itself backed up first with the label; a file
     // that was new goes to the Trash. Throws with the file as it was.
-    void putBack(const Receipt &receipt, const QString &label, const BackUp &backUp = {});
+    void putBack(const Receipt &receipt, const QString &label, const BackUp &backUp = {}) const;
 
-    // Only the atomic step: new contents beside the file, then swapped in.
-    void swapIn(const QString &path, const QByteArray &bytes);
+    // Only the atomic step, without a look at what was there.
+    void swapIn(const QString &path, const QByteArray &bytes) const;
 
     // Dated copies, with the reason in their name. Throws FileError.
-    QString backup(const QString &path, const QString &label = {}, const QString &into = {});
+    QString backup(const QString &path, const QString &label = {}, const QString &into = {}) const;
     // In "Last Load", where only the newest copy of each file stays.
-    QString backupForLoad(const QString &path, const QString &label);
+    QString backupForLoad(const QString &path, const QString &label) const;
 
     // Newest first. Never throws.
     QList<Backup> backups(const QString &path) const;
     static std::optional<QDateTime> backupDate(const QString &backup, const QTimeZone &zone);
     static std::optional<QString> backupReason(const QString &backup);
     // Names of the backups beyond `keepCount` that had to go.
-    QStringList trashOldBackups(const QString &folder = {});
+    QStringList trashOldBackups(const QString &folder = {}) const;
     // While the subscription lives, no trimming touches this backup: an undo needs it.
-    [[nodiscard]] Subscription keep(const QString &backup);
+    [[nodiscard]] Subscription keep(const QString &backup) const;
 
     // Nothing when the file isn't there. Throws FileError.
     std::optional<QByteArray> contents(const QString &path) const;
@@ -91,9 +91,9 @@ public:
 private:
     bool isAs(const QString &path, const std::optional<QByteArray> &before) const;
     // Whether it is so again, by reading it.
-    bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before);
-    std::optional<QString> copyFor(const Request &request);
-    QString copyInto(const QString &path, const QString &label, const QString &folder);
+    bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before) const;
+    std::optional<QString> copyFor(const Request &request) const;
+    QString copyInto(const QString &path, const QString &label, const QString &folder) const;
     // By the backups' names.
     std::optional<QMap<QString, QString>> readOrigins(const QString &folder) const;
     QMap<QString, QString> origins(const QString &folder) const
@@ -103,8 +103,13 @@ private:
     QStringList sameFile(const QString &folder, const QString &path) const;
     bool isKept(const QString &backup) const;
 
-    Mac &m_mac;
-    QString m_support;
-    mutable QMutex m_lock;
-    std::shared_ptr<QList<QString>> m_kept = std::make_shared<QList<QString>>();
+    const AnyThread m_mac;
+    const QString m_support;
+    struct Shared {
+        QMutex lock;
+        std::optional<int> keepCount;
+        Beyond beyond = Beyond::ToTrash;
+        QStringList needed; // backups that no trimming touches
+    };
+    std::shared_ptr<Shared> m_shared = std::make_shared<Shared>();
 };

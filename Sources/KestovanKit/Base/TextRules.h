@@ -21,7 +21,10 @@ bool sameLabel(const QString &a, const QString &b);
 QString textKey(const QString &text);
 // By code point after normalisation: the order of keys and ids. < 0, 0 or > 0.
 int plainCompare(const QString &a, const QString &b);
-inline bool plainLess(const QString &a, const QString &b) { return plainCompare(a, b) < 0; }
+inline bool plainLess(const QString &a, const QString &b)
+{
+    return plainCompare(a, b) < 0;
+}
 
 // The order in which the Finder lists names: letter case aside, digits by their value, letters as
 // the user's language has them.
@@ -58,6 +61,7 @@ QString numberText(double value);
 
 qsizetype characterCount(const QString &text); // as a person counts them
 QString firstCharacters(const QString &text, qsizetype count);
+inline constexpr qsizetype longestFileName = 255; // bytes, on every disk that we may meet
 // The longest beginning that fits, cut between characters.
 QString fittingUtf8(const QString &text, qsizetype bytes);
 
@@ -102,6 +106,6 @@ void tolerantStableSort(List &list, Less less)
         }
         std::swap(from, to);
     }
-    std::transform(from.begin(), from.end(), list.begin(), 
+    std::transform(from.begin(), from.end(), list.begin(),
                    [&](size_t place) { return std::move(items[place]); });
 }

@@ -101,7 +101,6 @@ DiskLoader::Maps DiskLoader::Maps::bundled(Mac &mac)
 DiskLoader::DiskLoader(Mac &mac)
     : m_mac(mac), m_writer(mac, mac.places.applicationSupport() + u'/' + AppName::loaderName)
 {
-    m_writer.trashesOld = false; // a guest leaves nothing in the host's Trash
 }
 
 QString DiskLoader::folder() const
@@ -289,7 +288,9 @@ QString DiskLoader::backup(const QString &path, const QString &label)
     if (m_mac.files.exists(folder()))
         for (const QString &name : m_mac.files.list(folder()))
             damaged |= name.startsWith(damagedState);
-    m_writer.keepCount = damaged ? std::nullopt : std::optional(backupsKept);
+    // A guest leaves nothing in the host's Trash.
+    m_writer.setKeepCount(damaged ? std::nullopt : std::optional(backupsKept),
+                          SafeWriter::Beyond::Deleted);
     return m_writer.backup(path, label);
 }
 

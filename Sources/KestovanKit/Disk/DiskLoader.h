@@ -3,6 +3,7 @@
 #include "KestovanKit/Preferences/PrefsWriter.h"
 #include "KestovanKit/ProTools/LiveMap.h"
 #include "KestovanKit/Profiles/Profile.h"
+#include "Mac/Mac.h"
 
 // Why a profile wasn't loaded. Unless this Mac is `unchanged`, the text says what couldn't be put
 // back, and a revert can still do it.

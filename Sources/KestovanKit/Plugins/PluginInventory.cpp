@@ -92,8 +92,9 @@ QString threeNumbers(const QString &version)
 
 } // namespace
 
-RigInventory PluginInventory::read(Mac &mac, const QString &rigId, const QString &rigName,
-                                   const Paths &paths, const std::optional<QString> &proTools)
+RigInventory PluginInventory::read(const AnyThread &mac, const QString &rigId,
+                                   const QString &rigName, const Paths &paths,
+                                   const std::optional<QString> &proTools)
 {
     RigInventory rig;
     rig.id = rigId;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Plugins/RigInventory.h"
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 // The plug-ins installed on this Mac, read afresh from the disk on every call. Any thread.
 namespace PluginInventory {
@@ -20,8 +20,8 @@ struct Paths {
 
 // Throws FileError when a folder is there but can't be listed: an inventory with a part missing
 // would tell every other Mac that those plug-ins are gone.
-RigInventory read(Mac &mac, const QString &rigId, const QString &rigName, const Paths &paths,
-                  const std::optional<QString> &proTools);
+RigInventory read(const AnyThread &mac, const QString &rigId, const QString &rigName,
+                  const Paths &paths, const std::optional<QString> &proTools);
 
 // The AAX bundles at any depth below a folder, as paths within it, in plain order. Throws
 // FileError as `read` does.

@@ -43,7 +43,7 @@ public:
     };
     static MatchPlan matchPlan(const RigInventory &thisRig, const RigInventory &reference);
 
-    explicit PluginMover(Mac &mac) : m_mac(mac) {}
+    explicit PluginMover(const AnyThread &mac) : m_mac(mac) {}
 
     // Each move by itself: one that is refused stays where it was and gives its reason. What is
     // done is logged at once, so that a move cut short can be taken back.
@@ -59,5 +59,5 @@ private:
     bool startLog(const QString &log);
     bool appendLog(const Move &move, const QString &batch, const QString &log);
 
-    Mac &m_mac;
+    const AnyThread m_mac;
 };

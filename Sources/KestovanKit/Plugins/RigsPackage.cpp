@@ -2,12 +2,12 @@
 
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Readable.h"
-#include "KestovanKit/Base/SafeWriter.h"
+#include "KestovanKit/Base/SwapIn.h"
 #include "KestovanKit/Base/TextRules.h"
 
 static constexpr qint64 largestFile = 16 << 20;
 
-RigsPackage RigsPackage::in(Mac &mac, const QString &folder)
+RigsPackage RigsPackage::in(const AnyThread &mac, const QString &folder)
 {
     return {mac, folder + "/Rigs." + AppName::rigsExtension};
 }
@@ -55,7 +55,7 @@ bool RigsPackage::write(const RigInventory &rig, bool force)
 {
     if (!force && holds(rig)) return false;
     m_mac.files.makePath(rigsFolder());
-    SafeWriter(m_mac).swapIn(rigPath(rig.id), encode(rig));
+    swapIn(m_mac, rigPath(rig.id), encode(rig));
     return true;
 }
 
@@ -71,7 +71,7 @@ RigsPackage::Settings RigsPackage::settings() const
 void RigsPackage::setSettings(const Settings &settings)
 {
     m_mac.files.makePath(m_path);
-    SafeWriter(m_mac).swapIn(m_path + "/settings.json", encode(settings));
+    swapIn(m_mac, m_path + "/settings.json", encode(settings));
 }
 
 void RigsPackage::remove(const QString &rig)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Plugins/RigInventory.h"
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 // The folder in which all studio Macs keep their plug-in inventories. It is shared through a sync
 // service or a server: a file may be half there, there twice, or from a newer version.
@@ -29,8 +29,8 @@ public:
     };
 
     // Inside the rig folder that the user chose. Makes nothing on disk.
-    static RigsPackage in(Mac &mac, const QString &folder);
-    RigsPackage(Mac &mac, QString path) : m_mac(mac), m_path(std::move(path)) {}
+    static RigsPackage in(const AnyThread &mac, const QString &folder);
+    RigsPackage(const AnyThread &mac, QString path) : m_mac(mac), m_path(std::move(path)) {}
 
     QString path() const { return m_path; }
     QString rigsFolder() const { return m_path + "/rigs"; }
@@ -51,6 +51,6 @@ public:
 private:
     bool holds(const RigInventory &rig) const;
 
-    Mac &m_mac;
+    const AnyThread m_mac;
     QString m_path;
 };

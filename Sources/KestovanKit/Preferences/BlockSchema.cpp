@@ -103,7 +103,7 @@ BlockSchema::BlockSchema(Blocks blocks, QString program)
         check(it.key(), *it, false);
 }
 
-std::shared_ptr<const BlockSchema> BlockSchema::bundled(Mac &mac)
+std::shared_ptr<const BlockSchema> BlockSchema::bundled(const AnyThread &mac)
 {
     return fromJson(PackageResources::read(mac, "block-schema", "json"), AppName(mac).display());
 }

@@ -44,7 +44,7 @@ public:
 
     // Throws JsonError when the blocks contradict themselves. `program` is what messages call us.
     explicit BlockSchema(Blocks blocks, QString program = AppName::folder);
-    static std::shared_ptr<const BlockSchema> bundled(Mac &mac);
+    static std::shared_ptr<const BlockSchema> bundled(const AnyThread &mac);
     static std::shared_ptr<const BlockSchema> fromJson(const QByteArray &json,
                                                        const QString &program = AppName::folder);
 

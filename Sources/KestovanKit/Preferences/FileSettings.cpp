@@ -117,7 +117,7 @@ QString describeHotkeys(const std::optional<QString> &text)
 
 } // namespace
 
-FileSettings::Current FileSettings::read(Mac &mac, const SettingsMap &map)
+FileSettings::Current FileSettings::read(const AnyThread &mac, const SettingsMap &map)
 {
     Current current;
     for (const Setting &setting : map.settings) {

@@ -16,7 +16,7 @@ struct Current {
     QMap<QString, QString> texts;
     QMap<QString, QString> unreadable;
 };
-Current read(Mac &mac, const SettingsMap &map);
+Current read(const AnyThread &mac, const SettingsMap &map);
 // Whether a load can write it: anything but Quick Presets that don't decode.
 bool isWritable(const Setting &setting, const QString &text);
 // What the files hold when the setting has this text, by path. Throws PrefsError for one

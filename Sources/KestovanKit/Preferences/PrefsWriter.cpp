@@ -49,7 +49,7 @@ bool sameStructure(const PrefsFile &a, const PrefsFile &b)
 
 } // namespace
 
-PrefsWriter::PrefsWriter(Mac &mac, SafeWriter &writer, const MergeEngine &engine,
+PrefsWriter::PrefsWriter(const AnyThread &mac, SafeWriter &writer, const MergeEngine &engine,
                          std::shared_ptr<const BlockSchema> schema, QString prefs,
                          SafeWriter::BackUp backUp)
     : m_mac(mac), m_writer(writer), m_engine(engine), m_schema(std::move(schema)),

@@ -16,7 +16,7 @@ class PrefsWriter {
 public:
     using Adjust = std::function<QByteArray(const QByteArray &)>;
 
-    PrefsWriter(Mac &mac, SafeWriter &writer, const MergeEngine &engine,
+    PrefsWriter(const AnyThread &mac, SafeWriter &writer, const MergeEngine &engine,
                 std::shared_ptr<const BlockSchema> schema, QString prefs,
                 SafeWriter::BackUp backUp = {});
 
@@ -40,7 +40,7 @@ private:
                      const std::function<void(const UndoInfo &)> &beforeReplacing);
     QByteArray healthyBackup(const QString &path) const;
 
-    Mac &m_mac;
+    const AnyThread m_mac;
     SafeWriter &m_writer;
     MergeEngine m_engine;
     std::shared_ptr<const BlockSchema> m_schema;

@@ -28,7 +28,7 @@ bool ProTools::isRunning(const Workspace &workspace)
     });
 }
 
-std::optional<QString> ProTools::installedVersion(Mac &mac)
+std::optional<QString> ProTools::installedVersion(const AnyThread &mac)
 {
     const auto application = mac.workspace.application(bundleId);
     if (!application) return {};

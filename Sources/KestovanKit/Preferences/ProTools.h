@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 // Facts about the Pro Tools on this Mac.
 namespace ProTools {
@@ -11,7 +11,7 @@ QString prefsFolder(const Places &places);
 QString defaultPrefs(const Places &places); // the file "Pro Tools Prefs"
 // Asked anew each time.
 bool isRunning(const Workspace &workspace);
-std::optional<QString> installedVersion(Mac &mac);
+std::optional<QString> installedVersion(const AnyThread &mac);
 // Lower than the lowest of the list, by the first two numbers.
 bool isOlder(const QString &version, const QStringList &than);
 bool sameRelease(const QString &a, const QString &b);

@@ -3,7 +3,7 @@
 #include "KestovanKit/Base/PackageResources.h"
 #include "KestovanKit/Preferences/ProTools.h"
 
-SettingsMap SettingsMap::bundled(Mac &mac)
+SettingsMap SettingsMap::bundled(const AnyThread &mac)
 {
     return decode<SettingsMap>(PackageResources::read(mac, "settings-map", "json"));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Preferences/Setting.h"
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 // Every known preference of Pro Tools, from "settings-map.json".
 struct SettingsMap {
@@ -11,7 +11,7 @@ struct SettingsMap {
     QMap<QString, QList<int>> compatibleLayouts;
     QList<Setting> settings;
 
-    static SettingsMap bundled(Mac &mac); // throws PrefsError, FileError or JsonError
+    static SettingsMap bundled(const AnyThread &mac); // throws PrefsError, FileError or JsonError
 
     const Setting *setting(const QString &label) const;
     // With other places for the settings named, where the number of spans fits.

@@ -2,6 +2,7 @@
 
 #include "KestovanKit/ProTools/LiveMap.h"
 #include "KestovanKit/ProTools/ProToolsMenus.h"
+#include "Mac/Mac.h"
 
 #include <QSet>
 

@@ -2,7 +2,7 @@
 
 #include "KestovanKit/Base/PackageResources.h"
 
-LiveMap LiveMap::bundled(Mac &mac)
+LiveMap LiveMap::bundled(const AnyThread &mac)
 {
     return decode<LiveMap>(PackageResources::read(mac, "live-map", "json"));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Preferences/SpanRef.h"
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 #include <QMap>
 
@@ -73,8 +73,8 @@ struct LiveMap {
     int version = 0;
     QList<LiveSetting> settings;
 
-    static LiveMap bundled(Mac &mac); // throws PrefsError, FileError or JsonError
-    QStringList groups() const;       // each once, in the order of the settings
+    static LiveMap bundled(const AnyThread &mac); // throws PrefsError, FileError or JsonError
+    QStringList groups() const;                   // each once, in the order of the settings
 
     template <class Members>
     static void members(Members &m)

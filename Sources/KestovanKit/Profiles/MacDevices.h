@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Mac/Devices.h"
+#include "Mac/Mac.h"
 
 #include <QMap>
 #include <QSet>

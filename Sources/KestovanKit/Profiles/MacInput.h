@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanKit/ProTools/LiveMap.h"
+#include "Mac/Mac.h"
 
 #include <QSet>
 

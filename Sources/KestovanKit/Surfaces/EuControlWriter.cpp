@@ -18,9 +18,9 @@ void refuseOtherPlaces(const QList<Change> &changes)
 
 } // namespace
 
-QList<SafeWriter::Receipt> write(const Mac &mac, SafeWriter &writer, const QList<Change> &changes,
-                                 const Paths &paths, const QString &backupLabel,
-                                 const SafeWriter::BackUp &backUp)
+QList<SafeWriter::Receipt> write(const AnyThread &mac, SafeWriter &writer,
+                                 const QList<Change> &changes, const Paths &paths,
+                                 const QString &backupLabel, const SafeWriter::BackUp &backUp)
 {
     if (paths.configuration == Paths::standard(mac.places).configuration &&
         isRunning(mac.workspace))

@@ -3,7 +3,7 @@
 #include "KestovanKit/Base/Bytes.h"
 #include "KestovanKit/Base/PackageResources.h"
 
-PTPalette::PTPalette(Mac &mac)
+PTPalette::PTPalette(const AnyThread &mac)
 {
     try {
         m_tables = decode<Tables>(PackageResources::read(mac, "pt-palette", "json"));

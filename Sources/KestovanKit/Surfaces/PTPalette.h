@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Base/Record.h"
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 // The colours behind Pro Tools' colour numbers, from "pt-palette.json". Without the file no
 // number has a colour.
@@ -12,7 +12,7 @@ public:
         bool operator==(const Color &) const = default;
     };
 
-    explicit PTPalette(Mac &mac);
+    explicit PTPalette(const AnyThread &mac);
 
     std::optional<Color> trackList(int index) const { return find(m_tables.trackList, index); }
     std::optional<Color> swatch(int index) const { return find(m_tables.swatch, index); }

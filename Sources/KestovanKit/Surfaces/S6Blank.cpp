@@ -3,7 +3,7 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Bytes.h"
 #include "KestovanKit/Base/PackageResources.h"
-#include "KestovanKit/Base/SafeWriter.h"
+#include "KestovanKit/Base/SwapIn.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Surfaces/S6Session.h"
@@ -84,25 +84,25 @@ S6XML withTable(const S6XML &document, const QByteArray &type, const QList<QByte
 
 } // namespace
 
-QString templatePath(Mac &mac)
+QString templatePath(const AnyThread &mac)
 {
     return AppName(mac).supportFolder() + "/S6 Title Template.json";
 }
 
-void learn(Mac &mac, const S6Session &session)
+void learn(const AnyThread &mac, const S6Session &session)
 {
     if (session.isNew || session.system.isEmpty()) return;
     const Template learned{session.system, QString::fromUtf8(session.document.bytes()),
                            session.name()};
     try {
         mac.files.makePath(parentFolder(templatePath(mac)));
-        SafeWriter(mac).swapIn(templatePath(mac), encode(learned, JsonStyle::Compact));
+        swapIn(mac, templatePath(mac), encode(learned, JsonStyle::Compact));
     } catch (const FileError &) {
         // The one learned before stays.
     }
 }
 
-std::optional<Template> titleTemplate(Mac &mac)
+std::optional<Template> titleTemplate(const AnyThread &mac)
 {
     try {
         return decode<Template>(mac.files.read(templatePath(mac)));
@@ -123,7 +123,7 @@ QString appName(const std::optional<QString> &proToolsVersion)
     return "Pro Tools " + (major.size() == 4 ? major.right(2) : major) + "Mac";
 }
 
-QByteArray blank(Mac &mac, const QByteArray &document, const QString &session)
+QByteArray blank(const AnyThread &mac, const QByteArray &document, const QString &session)
 {
     const QDateTime local = mac.clock.local();
     S6XML text(document);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Base/Record.h"
-#include "Mac/Mac.h"
+#include "Mac/AnyThread.h"
 
 class S6Session;
 
@@ -23,16 +23,16 @@ struct Template {
     bool operator==(const Template &) const = default;
 };
 
-QString templatePath(Mac &mac);
+QString templatePath(const AnyThread &mac);
 // Keeps the session's document for later. Without a word when it can't.
-void learn(Mac &mac, const S6Session &session);
+void learn(const AnyThread &mac, const S6Session &session);
 // What was learned last, else what comes with the program.
-std::optional<Template> titleTemplate(Mac &mac);
+std::optional<Template> titleTemplate(const AnyThread &mac);
 
 // "Pro Tools 24Mac"
 QString appName(const std::optional<QString> &proToolsVersion);
 // The document with one empty layout, no locked faders and no knob maps.
-QByteArray blank(Mac &mac, const QByteArray &document, const QString &session);
+QByteArray blank(const AnyThread &mac, const QByteArray &document, const QString &session);
 // What follows the header of the session's block around a document.
 QByteArray blockContents(const QByteArray &document);
 

@@ -94,7 +94,7 @@ public:
     const Tables &tables() const { return m_tables; }
     int total() const { return int(m_tags.size()); }
 
-    QList<S6RepairReport::Source> takeFrom(Mac &mac, const QStringList &candidates)
+    QList<S6RepairReport::Source> takeFrom(const AnyThread &mac, const QStringList &candidates)
     {
         QList<S6RepairReport::Source> used;
         if (m_wanted.isEmpty()) return used;
@@ -109,7 +109,7 @@ public:
     }
 
     // The console, computer and session are taken to be the present ones.
-    void fillIn(Mac &mac)
+    void fillIn(const AnyThread &mac)
     {
         const QMap<QString, QString> present{
             {"AppID", S6Blank::appName(ProTools::installedVersion(mac))},
@@ -122,7 +122,7 @@ public:
     }
 
 private:
-    QList<Source> sources(Mac &mac, const QStringList &candidates) const
+    QList<Source> sources(const AnyThread &mac, const QStringList &candidates) const
     {
         QList<Source> found;
         for (const QString &path : candidates)
@@ -135,7 +135,7 @@ private:
         return found;
     }
 
-    std::optional<Source> read(Mac &mac, const QString &path) const
+    std::optional<Source> read(const AnyThread &mac, const QString &path) const
     {
         try {
             const S6Session session = S6Session::open(mac, path);
@@ -362,7 +362,7 @@ QString S6RepairReport::summary() const
     return sentences.join(' ');
 }
 
-S6Session::Repair S6Session::planRepair(Mac &mac, const QStringList &candidates) const
+S6Session::Repair S6Session::planRepair(const AnyThread &mac, const QStringList &candidates) const
 {
     if (!hasBlankLookupTables())
         throw PrefsError::damaged(name() + "'s S6 track names aren't blank.");

@@ -48,7 +48,7 @@ void collect(const FileOps &files, const QString &folder, int depth, qsizetype m
     }
 }
 
-QStringList recentSessions(Mac &mac, const QString &prefs)
+QStringList recentSessions(const AnyThread &mac, const QString &prefs)
 {
     try {
         return SessionFile::recentSessions(mac.files.read(prefs), mac.places.startupVolume());
@@ -59,8 +59,8 @@ QStringList recentSessions(Mac &mac, const QString &prefs)
 
 } // namespace
 
-QStringList S6Session::repairCandidates(Mac &mac, const QString &session, const QString &prefs,
-                                        int limit)
+QStringList S6Session::repairCandidates(const AnyThread &mac, const QString &session,
+                                        const QString &prefs, int limit)
 {
     QStringList paths = recentSessions(mac, prefs);
     QList<Found> nearby;

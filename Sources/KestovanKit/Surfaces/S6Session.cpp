@@ -43,7 +43,7 @@ S6Session::S6Session(QString path, QByteArray data, PrefsFile file)
 {
 }
 
-S6Session S6Session::open(Mac &mac, const QString &path)
+S6Session S6Session::open(const AnyThread &mac, const QString &path)
 {
     try {
         return read(mac, path, mac.files.read(path));
@@ -52,7 +52,7 @@ S6Session S6Session::open(Mac &mac, const QString &path)
     }
 }
 
-S6Session S6Session::read(Mac &mac, const QString &path, const QByteArray &data,
+S6Session S6Session::read(const AnyThread &mac, const QString &path, const QByteArray &data,
                           std::optional<QByteArray> descrambled)
 {
     S6Session session(path, data,
@@ -70,7 +70,7 @@ S6Session S6Session::read(Mac &mac, const QString &path, const QByteArray &data,
     return session;
 }
 
-void S6Session::readDocument(Mac &mac)
+void S6Session::readDocument(const AnyThread &mac)
 {
     const PrefsBlock *block = m_file.block(blockKey);
     if (!block)

@@ -12,9 +12,9 @@ public:
     static constexpr const char *blockKey = "2302#0";
     static constexpr int documentAt = 45; // in the block
 
-    static S6Session open(Mac &mac, const QString &path);
+    static S6Session open(const AnyThread &mac, const QString &path);
     // From the bytes of the file, and what they are descrambled when the caller has that.
-    static S6Session read(Mac &mac, const QString &path, const QByteArray &data,
+    static S6Session read(const AnyThread &mac, const QString &path, const QByteArray &data,
                           std::optional<QByteArray> descrambled = {});
 
     QString path;
@@ -40,26 +40,27 @@ public:
         QByteArray document;
     };
     // Nothing when nothing changes. Checked: it reads back as asked, and all else is untouched.
-    std::optional<Edited> edited(Mac &mac, const S6::Surface &surface) const;
+    std::optional<Edited> edited(const AnyThread &mac, const S6::Surface &surface) const;
     std::optional<Edited> edited(const QByteArray &document) const;
 
     // The backup made; nothing when the file is as wanted. Refuses a file that has changed since.
-    std::optional<QString> write(Mac &mac, SafeWriter &writer, const S6::Surface &surface) const;
+    std::optional<QString> write(const AnyThread &mac, SafeWriter &writer,
+                                 const S6::Surface &surface) const;
     QString save(SafeWriter &writer, const Edited &edited, const QString &label) const;
 
     // Mending blank lookup tables; see S6Repair.h.
     struct Repair;
     // Session files that may still hold the names, the likeliest first. Never throws.
-    static QStringList repairCandidates(Mac &mac, const QString &session, const QString &prefs,
-                                        int limit);
+    static QStringList repairCandidates(const AnyThread &mac, const QString &session,
+                                        const QString &prefs, int limit);
     // Reads the candidates and writes nothing. What it gives can be applied as it is.
-    Repair planRepair(Mac &mac, const QStringList &candidates) const;
+    Repair planRepair(const AnyThread &mac, const QStringList &candidates) const;
     // The backup made.
     static QString apply(SafeWriter &writer, const Repair &repair);
 
 private:
     S6Session(QString path, QByteArray data, PrefsFile file);
-    void readDocument(Mac &mac);
+    void readDocument(const AnyThread &mac);
     void check(const Edited &edited) const;
 
     QByteArray m_data; // the file as read, scrambled

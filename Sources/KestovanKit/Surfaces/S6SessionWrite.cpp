@@ -28,7 +28,8 @@ void grow(QByteArray &bytes, const QByteArray &before, qint64 block, qint64 by)
 
 } // namespace
 
-std::optional<S6Session::Edited> S6Session::edited(Mac &mac, const S6::Surface &surface) const
+std::optional<S6Session::Edited> S6Session::edited(const AnyThread &mac,
+                                                   const S6::Surface &surface) const
 {
     if (surface == original) return {};
     const QByteArray text =
@@ -70,7 +71,7 @@ void S6Session::check(const Edited &edited) const
                                   "'s S6 data didn't read back as written, so it wasn't changed.");
 }
 
-std::optional<QString> S6Session::write(Mac &mac, SafeWriter &writer,
+std::optional<QString> S6Session::write(const AnyThread &mac, SafeWriter &writer,
                                         const S6::Surface &surface) const
 {
     const auto changed = edited(mac, surface);
