@@ -2,8 +2,10 @@
 
 #include "Mac/Places.h"
 
+#include <QCoreApplication>
+#include <QDebug>
 #include <QDir>
-#include <QFileSystemWatcher>
+#include <QThread>
 #include <QUuid>
 #include <cerrno>
 #include <cstring>
@@ -235,8 +237,36 @@ bool StudioFiles::forgetFaults()
     return any;
 }
 
+Subscription StudioFiles::stall(const QString &part)
+{
+    const QMutexLocker locked(&m_lock);
+    m_stalled << part;
+    return Subscription([this, part] {
+        const QMutexLocker locked(&m_lock);
+        m_stalled.removeOne(part);
+        m_answers.wakeAll();
+    });
+}
+
+void StudioFiles::waitFor(const QString &path) const
+{
+    const QMutexLocker locked(&m_lock);
+    const auto isStalled = [&] {
+        return std::any_of(m_stalled.begin(), m_stalled.end(),
+                           [&](const QString &part) { return path.contains(part); });
+    };
+    const auto *program = QCoreApplication::instance();
+    if (isStalled() && program && QThread::currentThread() == program->thread()) {
+        qWarning().noquote() << "The program would stand still, waiting for" << path;
+        return;
+    }
+    while (isStalled())
+        m_answers.wait(&m_lock);
+}
+
 void StudioFiles::check(Call call, const QString &path) const
 {
+    waitFor(path);
     const QMutexLocker locked(&m_lock);
     for (qsizetype i = 0; i < m_faults.size(); ++i) {
         Fault &fault = m_faults[i];
@@ -285,11 +315,13 @@ QByteArray StudioFiles::readPart(const QString &path, qint64 from, qint64 length
 
 std::optional<FileInfo> StudioFiles::info(const QString &path) const
 {
+    waitFor(path);
     return path.contains(QChar(0)) ? std::nullopt : infoOf(real(path), AT_SYMLINK_NOFOLLOW);
 }
 
 std::optional<FileInfo> StudioFiles::target(const QString &path) const
 {
+    waitFor(path);
     return path.contains(QChar(0)) ? std::nullopt : infoOf(real(path), 0);
 }
 
@@ -448,22 +480,4 @@ QString StudioFiles::trash(const QString &path)
             return target;
         if (errno != EEXIST) failWith(errno, path);
     }
-}
-
-Subscription StudioFiles::watch(const QStringList &paths, std::chrono::milliseconds quiet,
-                                std::function<void()> changed)
-{
-    struct Watch {
-        QFileSystemWatcher watcher;
-        Subscription timer;
-    };
-    const auto watch = std::make_shared<Watch>();
-    for (const QString &path : paths)
-        if (exists(path)) watch->watcher.addPath(real(path));
-    const auto noticed = [this, weak = std::weak_ptr(watch), quiet, changed = std::move(changed)] {
-        if (const auto alive = weak.lock()) alive->timer = m_clock.after(quiet, changed);
-    };
-    QObject::connect(&watch->watcher, &QFileSystemWatcher::directoryChanged, noticed);
-    QObject::connect(&watch->watcher, &QFileSystemWatcher::fileChanged, noticed);
-    return Subscription([watch] {});
 }

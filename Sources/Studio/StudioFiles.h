@@ -4,6 +4,7 @@
 #include "Mac/FileOps.h"
 
 #include <QMutex>
+#include <QWaitCondition>
 
 // The studio Mac's disk: everything lies below one real folder, which nobody gets to see.
 class StudioFiles : public FileOps {
@@ -21,6 +22,10 @@ public:
     void damage(const QString &part);
     // Whether there were any that haven't come about.
     bool forgetFaults();
+
+    // A drive or server that doesn't answer: calls on a path that contains `part` wait for the end
+    // of the subscription. On the main thread they only warn, as it is the one that could end it.
+    [[nodiscard]] Subscription stall(const QString &part);
 
     // A file that was there all along: with the folders above it, in place of any that is there.
     void put(const QString &path, const QByteArray &bytes) const;
@@ -50,11 +55,13 @@ private:
         FileError::Kind kind;
         int times, passes;
     };
+    void waitFor(const QString &path) const;
     void check(Call call, const QString &path) const;
 
     const QString m_root, m_home;
     Clock &m_clock;
     mutable QMutex m_lock;
     mutable QList<Fault> m_faults;
-    QStringList m_damaged;
+    QStringList m_damaged, m_stalled;
+    mutable QWaitCondition m_answers;
 };

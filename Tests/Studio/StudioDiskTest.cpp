@@ -77,6 +77,20 @@ private Q_SLOTS:
         QVERIFY(!studio.clock.step());
         QCOMPARE(changes, 2);
     }
+
+    void aWatchedFileStaysWatchedWhenAnotherReplacesIt()
+    {
+        TestStudio studio;
+        const QString file = "/Users/anna/Documents/notes";
+        studio.put(file, "1");
+        int changes = 0;
+        const auto watch = studio.files.watch({file}, 400ms, [&changes] { ++changes; });
+        for (const int reports : {1, 2, 3}) {
+            studio.put("/Users/anna/Documents/.new", "2");
+            studio.files.replaceItem(file, "/Users/anna/Documents/.new");
+            studio.runUntil([&] { return changes >= reports; });
+        }
+    }
 };
 
 QTEST_GUILESS_MAIN(StudioDiskTest)

@@ -1,0 +1,64 @@
+#include "KestovanKit/Base/Reachability.h"
+
+#include "KestovanKit/Base/TextRules.h"
+
+using namespace std::chrono_literals;
+
+static bool isFolder(const FileOps &files, const QString &path)
+{
+    const auto found = files.target(path);
+    return found && found->isFolder();
+}
+
+Reachability::Reachability(Mac &mac)
+    : m_mac(mac),
+      m_mounted(mac.workspace.mounted.subscribe([this](const QString &path) { forget(path); })),
+      m_unmounted(mac.workspace.unmounted.subscribe([this](const QString &path) { forget(path); }))
+{
+}
+
+bool Reachability::folderIsThere(const QString &folder)
+{
+    const QString path = standardPath(folder);
+    const QString volume = Places::volume(path);
+    if (volume.isEmpty() && !path.startsWith(u"/Network/")) return isFolder(m_mac.files, path);
+    if (!volume.isEmpty() && !m_mac.workspace.volumes().contains("/Volumes/" + volume))
+        return false;
+
+    const Known &known = m_known[path];
+    const auto fresh = known.there ? 10s : 30s;
+    if (!known.look && (!known.at || m_mac.clock.steady() - *known.at >= fresh)) look(path);
+    return known.there;
+}
+
+// One look at a time: a drive that doesn't answer holds one worker, not all.
+void Reachability::look(const QString &folder)
+{
+    Known &known = m_known[folder];
+    const auto found = std::make_shared<bool>(false);
+    known.look = m_mac.background.run(
+        Background::Queue::General,
+        [&files = m_mac.files, folder, found] { *found = isFolder(files, folder); },
+        [this, folder, found] {
+            m_known[folder].look.reset();
+            m_known[folder].patience.reset();
+            learn(folder, *found);
+        });
+    known.patience = m_mac.clock.after(1s, [this, folder] { learn(folder, false); });
+}
+
+void Reachability::learn(const QString &folder, bool there)
+{
+    Known &known = m_known[folder];
+    known.at = m_mac.clock.steady();
+    if (std::exchange(known.there, there) != there) changed.notify();
+}
+
+// Another drive of that name may lie there now.
+void Reachability::forget(const QString &volume)
+{
+    std::erase_if(m_known, [&](const auto &known) {
+        return known.first == volume || known.first.startsWith(volume + u'/');
+    });
+    changed.notify();
+}

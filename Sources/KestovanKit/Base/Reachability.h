@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Mac/Mac.h"
+
+// Whether folders can be reached now. On a drive or server such a question may take for ever:
+// there the answer comes from memory, while the folder is looked at in the background. Main thread.
+class Reachability {
+public:
+    explicit Reachability(Mac &mac);
+
+    // Returns at once. A folder on a drive or server isn't there until it has been seen, and no
+    // longer when it hasn't answered within a second.
+    bool folderIsThere(const QString &folder);
+
+    // Another answer than before has come: ask again.
+    Event<> changed;
+
+private:
+    struct Known {
+        bool there = false;
+        std::optional<Clock::Duration> at; // of the steady clock; nothing: never looked at
+        Subscription look, patience;
+    };
+    void look(const QString &folder);
+    void learn(const QString &folder, bool there);
+    void forget(const QString &volume);
+
+    Mac &m_mac;
+    std::map<QString, Known> m_known;
+    Subscription m_mounted, m_unmounted;
+};
