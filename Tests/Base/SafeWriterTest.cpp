@@ -155,6 +155,33 @@ private Q_SLOTS:
         }
     }
 
+    void backupsGoWithAFileThatMoves()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(song, "a");
+        studio.put(other, "b");
+        const QString copy = writer.backup(song), load = writer.backupForLoad(song, "");
+        writer.backup(other);
+        const auto paths = [&](const QString &path) {
+            QStringList found;
+            for (const auto &backup : writer.backups(path))
+                found << backup.path;
+            return found;
+        };
+        const QString moved = "/Volumes/TRAVEL/Songs/Remix.ptx";
+        QVERIFY(writer.moved(song, "/Volumes/TRAVEL/A/Remix.ptx"));
+        QVERIFY(writer.moved("/Volumes/TRAVEL/A/", "/Volumes/TRAVEL/Songs"));
+        QCOMPARE(paths(moved).size(), 2);
+        QVERIFY(paths(moved).contains(copy) && paths(moved).contains(load));
+        QCOMPARE(paths(song), QStringList());
+        QCOMPARE(paths(other).size(), 1);
+
+        studio.files.fail(Call::Read, ".origins", Kind::NoPermission);
+        QVERIFY(!writer.moved(moved, song));
+        QCOMPARE(paths(moved).size(), 2);
+    }
+
     void trimsOnlyWhatNobodyNeeds()
     {
         TestStudio studio;
@@ -168,13 +195,12 @@ private Q_SLOTS:
             studio.clock.advance(std::chrono::minutes(1));
             made << writer.backup(song);
         }
-        // The clock is set back: the copy just made now looks like the oldest.
-        studio.clock.setNow(studio.clock.now().addDays(-1));
-        made << writer.backup(song);
+        // The clock is set back: the copies made now look like the oldest.
+        studio.clock.setNow(studio.clock.now().addYears(-3));
+        made << writer.backup(song) << writer.backup(song);
         QVERIFY(studio.files.exists(first));
-        QVERIFY(!studio.files.exists(made[0]));
-        for (int i = 1; i < 4; ++i)
-            QVERIFY(studio.files.exists(made[i]));
+        for (int i = 0; i < made.size(); ++i)
+            QCOMPARE(studio.files.exists(made[i]), i > 2);
     }
 
     void fitsLongNames()

@@ -14,6 +14,9 @@ public:
     inline static const QStringList previousProfileExtensions{QStringLiteral("json")};
     inline static const QString rigsExtension = QStringLiteral("kestovan-rigs");
 
+    // Where SoundFlow's store offers the program's scripts; nothing while it doesn't.
+    inline static const std::optional<QString> soundFlowStoreURL;
+
     QString display() const;
     QString possessive() const;
     QString urlScheme() const;

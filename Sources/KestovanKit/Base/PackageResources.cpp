@@ -2,17 +2,22 @@
 
 #include "KestovanKit/Base/PrefsError.h"
 
-std::optional<QString> PackageResources::path(const AnyThread &mac, const QString &name,
-                                              const QString &extension)
+std::optional<QString> PackageResources::path(const AnyThread &mac, const QString &name)
 {
     const QString resources = mac.application.bundle() + "/Contents/Resources/";
     const QString own = resources + "Kestovan_KestovanKit.bundle/";
     for (const QString &folder : {own, own + "Contents/Resources/", resources}) {
-        const QString path = folder + name + u'.' + extension;
-        const auto found = mac.files.target(path);
-        if (found && found->isFile()) return path;
+        const QString path = folder + name;
+        if (mac.files.target(path)) return path;
     }
     return {};
+}
+
+std::optional<QString> PackageResources::path(const AnyThread &mac, const QString &name,
+                                              const QString &extension)
+{
+    const auto found = path(mac, name + u'.' + extension);
+    return found && mac.files.target(*found)->isFile() ? found : std::nullopt;
 }
 
 QByteArray PackageResources::read(const AnyThread &mac, const QString &name,

@@ -8,6 +8,7 @@
 namespace {
 
 const QString originsName = QStringLiteral(".origins.json");
+constexpr qint64 longestRecord = 16 << 20;
 const QString separator = QStringLiteral(" · ");
 
 QString explain(ReplaceError::Step step, const QString &reason, bool asBefore,
@@ -197,7 +198,10 @@ QString SafeWriter::copyInto(const QString &path, const QString &label, const QS
         m_mac.files.copy(path, target);
         // Two songs may both be called "Mix.ptx": the record tells whose copy this is.
         if (auto known = readOrigins(folder)) {
-            known->insert(copy, path);
+            int made = 0;
+            for (const Origin &other : std::as_const(*known))
+                made = std::max(made, other.made);
+            known->insert(copy, {path, made + 1});
             for (const QString &name : known->keys())
                 if (!m_mac.files.exists(folder + u'/' + name)) known->remove(name);
             swapIn(folder + u'/' + originsName, encode(*known));
@@ -231,14 +235,39 @@ QString SafeWriter::backupForLoad(const QString &path, const QString &label) con
     return copy;
 }
 
-// Nothing when the record is there but can't be read now: it isn't written over then.
-std::optional<QMap<QString, QString>> SafeWriter::readOrigins(const QString &folder) const
+bool SafeWriter::moved(const QString &from, const QString &to) const
 {
-    using Origins = QMap<QString, QString>;
+    const QMutexLocker locked(&m_shared->lock);
+    try {
+        for (const QString &folder : {backupFolder(), lastLoadFolder()})
+            noteMove(folder, standardPath(from), standardPath(to));
+        return true;
+    } catch (const Failure &) {
+        return false;
+    }
+}
+
+void SafeWriter::noteMove(const QString &folder, const QString &from, const QString &to) const
+{
+    if (!m_mac.files.exists(folder + u'/' + originsName)) return;
+    auto known = decode<Origins>(m_mac.files.read(folder + u'/' + originsName, longestRecord));
+    bool changed = false;
+    for (Origin &origin : known) {
+        const QString path = standardPath(origin.path);
+        if (!sameText(path, from) && !path.startsWith(from + u'/')) continue;
+        origin.path = to + path.mid(from.size());
+        changed = true;
+    }
+    if (changed) swapIn(folder + u'/' + originsName, encode(known));
+}
+
+// Nothing when the record is there but can't be read now: it isn't written over then.
+std::optional<SafeWriter::Origins> SafeWriter::readOrigins(const QString &folder) const
+{
     const QString record = folder + u'/' + originsName;
     if (!m_mac.files.exists(record)) return Origins();
     try {
-        return decode<Origins>(m_mac.files.read(record, 16 << 20));
+        return decode<Origins>(m_mac.files.read(record, longestRecord));
     } catch (const FileError &) {
         return {};
     } catch (const JsonError &) {
@@ -259,7 +288,7 @@ QStringList SafeWriter::sameFile(const QString &folder, const QString &path) con
     for (const QString &name : names) {
         const auto origin = known.constFind(name);
         if (origin != known.constEnd()
-                ? sameText(standardPath(*origin), standardPath(path))
+                ? sameText(standardPath(origin->path), standardPath(path))
                 : dateMatch(name).hasMatch() && sameText(originalName(name), lastComponent(path)))
             found << folder + u'/' + name;
     }
@@ -315,16 +344,19 @@ QStringList SafeWriter::trashOldBackups(const QString &folder) const
         return {};
     }
     const auto known = origins(where);
-    QMap<QString, QList<std::pair<QDateTime, QString>>> groups;
+    // By the order in which they were made: the clock may have been set back since.
+    QMap<QString, QList<std::tuple<int, QDateTime, QString>>> groups;
     for (const QString &name : names)
-        if (const auto date = backupDate(name, m_mac.clock.zone()))
-            groups[textKey(known.value(name, originalName(name)))].append({*date, name});
+        if (const auto date = backupDate(name, m_mac.clock.zone())) {
+            const Origin origin = known.value(name, {originalName(name), 0});
+            groups[textKey(origin.path)].append({origin.made, *date, name});
+        }
 
     QStringList moved;
     for (auto &group : groups) {
         std::sort(group.begin(), group.end(), std::greater());
         for (qsizetype i = *keepCount; i < group.size(); ++i) {
-            const QString &name = group[i].second;
+            const QString &name = std::get<QString>(group[i]);
             if (isKept(where + u'/' + name)) continue;
             try {
                 if (beyond == Beyond::ToTrash)

@@ -80,6 +80,9 @@ public:
     QList<Backup> backups(const QString &path) const;
     static std::optional<QDateTime> backupDate(const QString &backup, const QTimeZone &zone);
     static std::optional<QString> backupReason(const QString &backup);
+    // The user's file, or a folder with all in it, has another place or name now, and its backups
+    // go with it. False when that couldn't be noted: they still lie where they were.
+    [[nodiscard]] bool moved(const QString &from, const QString &to) const;
     // Names of the backups beyond `keepCount` that had to go.
     QStringList trashOldBackups(const QString &folder = {}) const;
     // While the subscription lives, no trimming touches this backup: an undo needs it.
@@ -94,12 +97,21 @@ private:
     bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before) const;
     std::optional<QString> copyFor(const Request &request) const;
     QString copyInto(const QString &path, const QString &label, const QString &folder) const;
-    // By the backups' names.
-    std::optional<QMap<QString, QString>> readOrigins(const QString &folder) const;
-    QMap<QString, QString> origins(const QString &folder) const
-    {
-        return readOrigins(folder).value_or(QMap<QString, QString>());
-    }
+    struct Origin {
+        QString path;
+        int made = 0; // counts up, whatever the clock says
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("path", &Origin::path);
+            m("made", &Origin::made);
+        }
+    };
+    using Origins = QMap<QString, Origin>; // by the backups' names
+    std::optional<Origins> readOrigins(const QString &folder) const;
+    Origins origins(const QString &folder) const { return readOrigins(folder).value_or(Origins()); }
+    void noteMove(const QString &folder, const QString &from, const QString &to) const;
     QStringList sameFile(const QString &folder, const QString &path) const;
     bool isKept(const QString &backup) const;
 
