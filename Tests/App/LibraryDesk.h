@@ -47,5 +47,11 @@ struct LibraryDesk {
         return names;
     }
     Profile onDisk(const QString &file) const { return ProfileFile::read(studio.files, file); }
+    // Until the drives have answered, too.
+    void settle()
+    {
+        Scope scope;
+        studio.await(library.settled(scope));
+    }
     void wait(int milliseconds) { studio.clock.advance(std::chrono::milliseconds(milliseconds)); }
 };

@@ -61,6 +61,7 @@ private Q_SLOTS:
         desk.studio.workspace.mount("STAGE");
         desk.put("/Volumes/STAGE/Profiles", desk.named("Vocal Booth"));
         desk.library.addLocation("/Volumes/STAGE/Profiles", false);
+        desk.settle();
         QCOMPARE(desk.names(), QStringList("Vocal Booth"));
         QVERIFY(!desk.library.unavailableLocation("Vocal Booth"));
 
@@ -184,6 +185,7 @@ private Q_SLOTS:
         desk.studio.workspace.mount("STAGE");
         const Saved moved = desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine");
         QCOMPARE(moved.how, Saved::Done);
+        desk.settle();
         const QString now = "/Volumes/STAGE/Mine/Anna.kestovan";
         QCOMPARE(desk.library.selectedFile(), now);
         QCOMPARE(told.size(), 1);
@@ -196,6 +198,63 @@ private Q_SLOTS:
                  "A file named Anna.kestovan is already in that folder.");
         QCOMPARE(desk.library.move(desk.stored("Anna"), desk.room).how, Saved::Locked);
         QVERIFY(desk.studio.files.exists(now));
+    }
+
+    void aDriveThatHangsHoldsNobodyUp()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.studio.workspace.mount("STAGE");
+        desk.put("/Volumes/STAGE/Profiles", desk.named("Ben"));
+        desk.library.addLocation("/Volumes/STAGE/Profiles", false);
+        desk.settle();
+        QCOMPARE(desk.names(), QStringList({"Anna", "Ben"}));
+        {
+            const Subscription hangs = desk.studio.files.stall("/Volumes/STAGE");
+            QTest::failOnWarning(QRegularExpression(".*"));
+            desk.wait(11000); // what is known of it has grown old
+            desk.library.refresh();
+            desk.wait(1000);
+            QCOMPARE(desk.names(), QStringList("Anna"));
+            QCOMPARE(desk.library.unavailableLocation("Ben")->folder, "/Volumes/STAGE/Profiles");
+            desk.signedIn.made("Ben");
+            QCOMPARE(
+                desk.library
+                    .edit({"/Volumes/STAGE/Profiles/Ben.kestovan", desk.named("Ben")}, newVersion)
+                    .how,
+                Saved::Failed);
+        }
+        desk.settle();
+        QTRY_COMPARE(desk.names(), QStringList({"Anna", "Ben"}));
+    }
+
+    void followsWhatOthersDoInTheFolders()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        int lists = 0;
+        const auto counting = desk.library.changed.subscribe([&] { ++lists; });
+        const auto happens = [&] {
+            for (int turn = 0; turn < 5; ++turn)
+                QTest::qWait(10);
+        };
+        for (int i = 0; i < 10; ++i) {
+            desk.put(desk.rig, desk.named("Ben " + QString::number(i)));
+            happens();
+            desk.wait(100);
+        }
+        QCOMPARE(lists, 0);
+        desk.wait(400);
+        QCOMPARE(lists, 1);
+        QCOMPARE(desk.names().size(), 11);
+
+        Profile changed = desk.named("Ben 3");
+        changed.proToolsVersion = "2026.3"; // in a file that came later
+        desk.put(desk.rig, changed);
+        happens();
+        desk.wait(400);
+        QCOMPARE(desk.stored("Ben 3").profile.proToolsVersion, "2026.3");
     }
 
     void anEarlierExtensionGoesAfterASave()

@@ -2,8 +2,12 @@
 
 #include "KestovanKit/Base/TextRules.h"
 
+using namespace std::chrono_literals;
+
 Library::Library(Common &common, SignedIn &signedIn)
-    : m_common(common), m_signedIn(signedIn), m_places(common.mac, common.settings)
+    : m_common(common), m_signedIn(signedIn), m_places(common.mac, common.settings),
+      m_reachability(common.mac),
+      m_reachable(m_reachability.changed.subscribe([this] { refresh(); }))
 {
 }
 
@@ -103,6 +107,11 @@ QString Library::roomFolder() const
     return ProfilePlaces::roomFolder(m_common.mac);
 }
 
+bool Library::isOnThisRig(const QString &file) const
+{
+    return sameText(parentFolder(standardPath(file)), rigFolder());
+}
+
 std::optional<ProfileLocation> Library::unavailableLocation(const QString &holding) const
 {
     for (const ProfileLocation &location : locations())
@@ -114,21 +123,60 @@ std::optional<ProfileLocation> Library::unavailableLocation(const QString &holdi
 void Library::refresh()
 {
     for (const ProfileLocation &place : m_places.all()) {
-        ProfileFolder &folder = m_folders[place.folder];
-        folder = ProfileFolder::read(m_common.mac.files, place.folder, folder);
+        Folder &folder = m_folders[place.folder];
+        if (Reachability::mayTakeLong(place.folder))
+            readInBackground(place.folder);
+        else
+            folder.read = ProfileFolder::read(m_common.mac.files, place.folder,
+                                              folder.read.value_or(ProfileFolder()));
     }
     publish();
 }
 
-Library::Listed Library::listed() const
+void Library::readInBackground(const QString &path)
+{
+    Folder &folder = m_folders[path];
+    folder.again = true;
+    if (folder.reading || !m_reachability.folderIsThere(path)) return;
+    folder.again = false;
+    const auto now = std::make_shared<ProfileFolder>();
+    folder.reading = m_common.mac.background.run(
+        Background::Queue::General,
+        [&files = m_common.mac.files, path, now, before = folder.read.value_or(ProfileFolder())] {
+            *now = ProfileFolder::read(files, path, before);
+        },
+        [this, path, now] {
+            Folder &folder = m_folders[path];
+            const Subscription done = std::move(folder.reading);
+            if (folder.again) return readInBackground(path);
+            folder.read = *now;
+            publish();
+        });
+}
+
+bool Library::isSettled()
+{
+    return std::ranges::none_of(m_places.all(), [this](const ProfileLocation &place) {
+        return m_reachability.isLooking(place.folder) ||
+               (m_folders[place.folder].reading && m_reachability.folderIsThere(place.folder));
+    });
+}
+
+QCoro::Task<> Library::settled(Scope &scope)
+{
+    while (!isSettled())
+        co_await m_common.mac.clock.sleep(scope, 50ms);
+}
+
+Library::Listed Library::listed()
 {
     Listed now;
     for (ProfileLocation place : m_places.all()) {
-        const ProfileFolder folder = m_folders.value(place.folder);
-        place.reachable = folder.listed;
-        if (folder.listed) {
-            place.unreadable = folder.unreadable;
-            for (const ProfileFolder::File &file : folder.profiles)
+        const auto &folder = m_folders[place.folder].read;
+        place.reachable = m_reachability.folderIsThere(place.folder) && (!folder || folder->listed);
+        if (place.reachable && folder) {
+            place.unreadable = folder->unreadable;
+            for (const ProfileFolder::File &file : folder->profiles)
                 now.profiles << file.stored;
         } else {
             place.knownNames = m_places.knownNames(place.folder);
@@ -143,31 +191,51 @@ Library::Listed Library::listed() const
 
 void Library::publish()
 {
-    for (const ProfileLocation &place : m_places.all())
-        if (const ProfileFolder folder = m_folders.value(place.folder);
-            folder.listed && place.kind == ProfileLocation::Added)
-            m_places.remember(place.folder, folder.names());
     Listed now = listed();
+    for (const ProfileLocation &place : now.locations)
+        if (const auto &folder = m_folders[place.folder].read;
+            place.kind == ProfileLocation::Added && place.reachable && folder)
+            m_places.remember(place.folder, folder->names());
+    watch();
     if (now == m_listed.value()) return;
     m_listed = std::move(now);
     changed.notify();
 }
 
+void Library::watch()
+{
+    QStringList paths;
+    for (const ProfileLocation &place : m_places.all()) {
+        const auto &folder = m_folders[place.folder].read;
+        if (!folder || !folder->listed || !m_reachability.folderIsThere(place.folder)) continue;
+        paths << place.folder;
+        for (const ProfileFolder::File &file : folder->profiles)
+            paths << file.stored.file;
+        for (const ProfileFolder::Unreadable &file : folder->unreadable)
+            paths << file.file;
+    }
+    if (paths == m_watched) return;
+    m_watched = paths;
+    m_watch = m_common.mac.files.watch(paths, 400ms, [this] { refresh(); });
+}
+
 void Library::put(const StoredProfile &profile)
 {
     drop(profile.file);
-    auto &files = m_folders[parentFolder(profile.file)].profiles;
-    const auto at = std::ranges::find_if(
-        files, [&](const auto &other) { return other.stored.file > profile.file; });
-    files.insert(at, {profile, m_common.mac.files.target(profile.file)});
+    if (auto &folder = m_folders[parentFolder(profile.file)].read) {
+        const auto at = std::ranges::find_if(
+            folder->profiles, [&](const auto &other) { return other.stored.file > profile.file; });
+        folder->profiles.insert(at, {profile, m_common.mac.files.target(profile.file)});
+    }
     if (isHeld(profile.file)) m_held = profile;
 }
 
 void Library::drop(const QString &file)
 {
-    ProfileFolder &folder = m_folders[parentFolder(file)];
-    folder.profiles.removeIf([&](const auto &one) { return one.stored.file == file; });
-    folder.unreadable.removeIf([&](const auto &one) { return one.file == file; });
+    auto &folder = m_folders[parentFolder(file)].read;
+    if (!folder) return;
+    folder->profiles.removeIf([&](const auto &one) { return one.stored.file == file; });
+    folder->unreadable.removeIf([&](const auto &one) { return one.file == file; });
 }
 
 void Library::moved(const ProfileRef &from, const StoredProfile &to)

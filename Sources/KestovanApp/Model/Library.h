@@ -2,13 +2,15 @@
 
 #include "KestovanApp/Model/SignedIn.h"
 #include "KestovanApp/Services/ProfilePlaces.h"
+#include "KestovanKit/Base/Reachability.h"
 
 struct Saved {
     enum How {
         Done,
         Same,
         Locked,
-        Taken, // `profile` is the one that has the name
+        Taken,   // `profile` is the one that has the name
+        Changed, // since it was read: nothing was done
         Failed
     } how = Done;
     StoredProfile profile; // as it is stored now
@@ -31,11 +33,17 @@ public:
     std::optional<StoredProfile> roomDefault() const;
     bool isRoom(const QString &file) const;
     QString roomFolder() const;
+    QString rigFolder() const { return m_places.rigFolder(); }
+    bool isOnThisRig(const QString &file) const; // in that folder
+    // Why nothing can be put there; nothing: it can.
+    std::optional<QString> lockedFolder(const QString &folder) const;
     // Where a profile of that name lies that can't be reached now.
     std::optional<ProfileLocation> unavailableLocation(const QString &holding) const;
 
-    // Reads the folders again; one that may hang is tested in the background.
+    // Reads the folders again: those of this Mac at once, drives and servers in the background.
     void refresh();
+    // Until all that can be reached has been read. Throws Cancelled when the scope ends.
+    QCoro::Task<> settled(Scope &scope);
     // Shown once it is listed; until then the current profile, then the newest.
     void select(const QString &file);
     // It stays selected meanwhile: it is being edited.
@@ -50,6 +58,8 @@ public:
     [[nodiscard]] Saved add(Profile profile, const QString &folder = {});
     [[nodiscard]] Saved move(const StoredProfile &profile, const QString &folder);
     [[nodiscard]] Saved trash(const StoredProfile &profile);
+    // One copy of a profile takes the contents of another, byte for byte.
+    QCoro::Task<Saved> replaceCopy(StoredProfile copy, StoredProfile by);
     QCoro::Task<> restoreProfile(StoredProfile profile, QString backup);
     QCoro::Task<> loadKeySession(std::optional<QString> hint);
 
@@ -66,19 +76,27 @@ private:
         QList<ProfileLocation> locations;
         bool operator==(const Listed &) const = default;
     };
-    Listed listed() const;
+    struct Folder {
+        std::optional<ProfileFolder> read; // as it was then; nothing: not yet
+        Subscription reading;              // in the background
+        bool again = false;                // it may have changed since that began
+    };
+    Listed listed();
     void publish();
+    void watch();
+    void readInBackground(const QString &path);
+    bool isSettled();
     void put(const StoredProfile &profile);
     void drop(const QString &file);
     void moved(const ProfileRef &from, const StoredProfile &to);
     bool isListed(const QString &file) const;
     bool isHeld(const QString &file) const;
     std::optional<Saved> taken(const QString &name) const;
-    std::optional<QString> refused(const ProfileRef &profile, Allowed allowed) const;
-    std::optional<QString> refusedFolder(const QString &folder) const;
+    std::optional<Saved> refused(const StoredProfile &profile, Allowed allowed = Allowed::ByLock);
     void relocate(const QString &from, const QString &to);
     StoredProfile fileNamedAfter(const StoredProfile &profile);
     Saved written(const StoredProfile &asRead, const StoredProfile &now);
+    Saved saved(const StoredProfile &now);
     QCoro::Task<> renameAfterSave(QString file);
     void unlockWith(const QString &session, const QStringList &markers,
                     const std::optional<QString> &hint);
@@ -86,7 +104,10 @@ private:
     Common &m_common;
     SignedIn &m_signedIn;
     ProfilePlaces m_places;
-    QMap<QString, ProfileFolder> m_folders; // as last read
+    Reachability m_reachability;
+    std::map<QString, Folder> m_folders; // by path
+    QStringList m_watched;
+    Subscription m_watch, m_reachable;
     QProperty<Listed> m_listed;
     QProperty<QString> m_wanted; // the file that was selected last
     QProperty<std::optional<StoredProfile>> m_held;

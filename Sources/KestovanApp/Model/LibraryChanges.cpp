@@ -17,14 +17,22 @@ static void removeIfPossible(FileOps &files, const QString &path)
     }
 }
 
-std::optional<QString> Library::refused(const ProfileRef &profile, Allowed allowed) const
+std::optional<Saved> Library::refused(const StoredProfile &profile, Allowed allowed)
 {
-    if (allowed == Allowed::RoomDefault && isRoom(profile.file)) return {};
-    return m_signedIn.locked(profile);
+    const bool isAllowed = allowed == Allowed::RoomDefault && isRoom(profile.file);
+    const auto why = isAllowed ? std::nullopt : m_signedIn.locked(profile.ref());
+    if (why) return Saved{Saved::Locked, profile, *why};
+    // The window would stand still for a drive that doesn't answer.
+    const QString folder = parentFolder(profile.file);
+    if (Reachability::mayTakeLong(folder) && !m_reachability.folderIsThere(folder))
+        return Saved{Saved::Failed, profile,
+                     "The folder " + placeName(folder, m_common.mac.places.home()) +
+                         " can't be reached right now."};
+    return {};
 }
 
 // Nobody gets past the lock by putting something beside the Room Default.
-std::optional<QString> Library::refusedFolder(const QString &folder) const
+std::optional<QString> Library::lockedFolder(const QString &folder) const
 {
     if (!ProfilePlaces::isRoomFolder(m_common.mac, folder)) return {};
     const QString name = ProfilePlaces::roomName;
@@ -34,7 +42,7 @@ std::optional<QString> Library::refusedFolder(const QString &folder) const
 Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profile &)> &change,
                     Allowed allowed)
 {
-    if (const auto why = refused(asRead.ref(), allowed)) return {Saved::Locked, asRead, *why};
+    if (const auto no = refused(asRead, allowed)) return *no;
     Profile profile = asRead.profile;
     change(profile);
     if (profile == asRead.profile) return {Saved::Same, asRead, {}};
@@ -50,6 +58,26 @@ Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profil
     }
 }
 
+QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
+{
+    if (const auto no = refused(copy)) co_return *no;
+    const auto work = [copy, by, &files = m_common.mac.files, &writer = m_common.writer] {
+        const QByteArray now = files.read(copy.file, ProfileFile::largest),
+                         bytes = files.read(by.file, ProfileFile::largest);
+        if (decode<Profile>(now) != copy.profile || decode<Profile>(bytes) != by.profile)
+            return false;
+        writer.replace({copy.file, now, bytes, "before updating from another copy"});
+        return true;
+    };
+    try {
+        if (!co_await m_common.mac.background.off(m_scope, Background::Queue::General, work))
+            co_return Saved{Saved::Changed, copy, {}};
+    } catch (const Failure &failure) {
+        co_return Saved{Saved::Failed, copy, failure.text()};
+    }
+    co_return saved({copy.file, by.profile});
+}
+
 // What follows once a profile's file holds something new.
 Saved Library::written(const StoredProfile &asRead, const StoredProfile &now)
 {
@@ -58,6 +86,11 @@ Saved Library::written(const StoredProfile &asRead, const StoredProfile &now)
         moved(asRead.ref(), named);
         return {Saved::Done, named, {}};
     }
+    return saved(now);
+}
+
+Saved Library::saved(const StoredProfile &now)
+{
     put(now);
     publish();
     if (pathExtension(now.file).toLower() != AppName::profileExtension)
@@ -130,6 +163,7 @@ Saved Library::add(Profile profile, const QString &folder)
                AppName::profileExtension;
     try {
         const StoredProfile stored{file, ProfileFile::write(m_common.writer, file, profile)};
+        put(stored);
         refresh(); // its folder may be new, too
         return {Saved::Done, stored, {}};
     } catch (const Failure &failure) {
@@ -156,13 +190,15 @@ void Library::relocate(const QString &from, const QString &to)
             throw;
         }
     }
+    if (!m_common.writer.moved(from, to))
+        m_common.messages.say("The earlier versions of “" + lastComponent(to) +
+                              "” couldn't be brought along");
 }
 
 Saved Library::move(const StoredProfile &profile, const QString &folder)
 {
-    if (const auto why = refused(profile.ref(), Allowed::ByLock))
-        return {Saved::Locked, profile, *why};
-    if (const auto why = refusedFolder(folder)) return {Saved::Locked, profile, *why};
+    if (const auto no = refused(profile)) return *no;
+    if (const auto why = lockedFolder(folder)) return {Saved::Locked, profile, *why};
     const QString name = lastComponent(profile.file);
     const StoredProfile now{standardPath(folder) + u'/' + name, profile.profile};
     try {
@@ -182,8 +218,7 @@ Saved Library::move(const StoredProfile &profile, const QString &folder)
 
 Saved Library::trash(const StoredProfile &profile)
 {
-    if (const auto why = refused(profile.ref(), Allowed::ByLock))
-        return {Saved::Locked, profile, *why};
+    if (const auto no = refused(profile)) return *no;
     try {
         m_common.mac.files.trash(profile.file);
     } catch (const FileError &error) {
@@ -199,12 +234,15 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
 {
     const QString name = "“" + profile.profile.name + "”";
     Mac &mac = m_common.mac;
-    const auto tellLocked = [&] {
-        const auto why = refused(profile.ref(), Allowed::ByLock);
-        if (why) m_common.messages.showError(name + " is locked", *why);
-        return why.has_value();
+    const auto isRefused = [&] {
+        const auto no = refused(profile);
+        if (no)
+            m_common.messages.showError(no->how == Saved::Locked ? name + " is locked"
+                                                                 : "Couldn't restore " + name,
+                                        no->why);
+        return no.has_value();
     };
-    if (tellLocked()) co_return;
+    if (isRefused()) co_return;
     const auto date = SafeWriter::backupDate(backup, mac.clock.zone());
     const QString time =
         date ? dateAndTimeText(*date, mac.system.locale()) : QStringLiteral("the backup");
@@ -213,7 +251,7 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
                   "The profile as it is now is kept as an earlier version too. Nothing is loaded "
                   "into Pro Tools.",
                   {"Restore", "Cancel"}});
-    if (answer.button != 0 || tellLocked()) co_return;
+    if (answer.button != 0 || isRefused()) co_return;
     try {
         written(profile,
                 {profile.file, ProfileFile::restore(m_common.writer, profile.file,

@@ -20,8 +20,8 @@ Reachability::Reachability(Mac &mac)
 bool Reachability::folderIsThere(const QString &folder)
 {
     const QString path = standardPath(folder);
+    if (!mayTakeLong(path)) return isFolder(m_mac.files, path);
     const QString volume = Places::volume(path);
-    if (volume.isEmpty() && !path.startsWith(u"/Network/")) return isFolder(m_mac.files, path);
     if (!volume.isEmpty() && !m_mac.workspace.volumes().contains("/Volumes/" + volume))
         return false;
 
@@ -29,6 +29,18 @@ bool Reachability::folderIsThere(const QString &folder)
     const auto fresh = known.there ? 10s : 30s;
     if (!known.look && (!known.at || m_mac.clock.steady() - *known.at >= fresh)) look(path);
     return known.there;
+}
+
+bool Reachability::mayTakeLong(const QString &folder)
+{
+    const QString path = standardPath(folder);
+    return !Places::volume(path).isEmpty() || path.startsWith(u"/Network/");
+}
+
+bool Reachability::isLooking(const QString &folder) const
+{
+    const auto known = m_known.find(standardPath(folder));
+    return known != m_known.end() && known->second.patience;
 }
 
 // One look at a time: a drive that doesn't answer holds one worker, not all.
@@ -44,7 +56,10 @@ void Reachability::look(const QString &folder)
             m_known[folder].patience.reset();
             learn(folder, *found);
         });
-    known.patience = m_mac.clock.after(1s, [this, folder] { learn(folder, false); });
+    known.patience = m_mac.clock.after(1s, [this, folder] {
+        m_known[folder].patience.reset();
+        learn(folder, false);
+    });
 }
 
 void Reachability::learn(const QString &folder, bool there)

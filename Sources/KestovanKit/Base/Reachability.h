@@ -12,6 +12,11 @@ public:
     // longer when it hasn't answered within a second.
     bool folderIsThere(const QString &folder);
 
+    // An answer is on its way.
+    bool isLooking(const QString &folder) const;
+    // On a drive or server.
+    static bool mayTakeLong(const QString &folder);
+
     // Another answer than before has come: ask again.
     Event<> changed;
 
