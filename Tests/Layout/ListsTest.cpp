@@ -119,6 +119,28 @@ private Q_SLOTS:
         QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, {24, row.center().y()});
         QCOMPARE(ticked, (QStringList{"Row 0000+", "Row 0000+"}));
     }
+
+    void aMarkCanBePressed()
+    {
+        int pressed = 0;
+        const Cell::Mark person{.symbol = "person", .run = [&] { ++pressed; }};
+        RowList view;
+        view.resize(300, 200);
+        view.set({.name = "Rows",
+                  .rows = {{"a", {{.lines = {{"Anna"}, {"note"}}, .marks = {{"key"}, person}}}}}});
+        present(view);
+        const QRect row = view.visualRect(view.rows().index(0, 0));
+        const auto click = [&](int mark, int line) {
+            QTest::mouseClick(view.viewport(), Qt::LeftButton, {},
+                              {Theme::margin + 19 * mark + 7, row.top() + 15 + 18 * line});
+        };
+        click(0, 0);
+        click(1, 1);
+        click(2, 0);
+        QCOMPARE(pressed, 0);
+        click(1, 0);
+        QCOMPARE(pressed, 1);
+    }
 };
 
 int main(int argc, char **argv)

@@ -29,6 +29,8 @@ public:
         setChecked(action.checked.value_or(false));
         setIcon(symbol(action.symbol, action.destructive ? Tone::Danger : Tone::Normal));
         setShortcut(action.shortcut);
+        setToolTip(action.help.isEmpty() ? QString()
+                                         : "<span>" + action.help.toHtmlEscaped() + "</span>");
         if (menu() && action.submenu.isEmpty()) {
             menu()->deleteLater();
             setMenu<QMenu *>(nullptr);
@@ -45,6 +47,10 @@ public:
 
 void setMenu(QWidget *menu, const QList<Action> &actions)
 {
+    if (auto *popUp = qobject_cast<QMenu *>(menu)) {
+        popUp->setToolTipsVisible(true);
+        popUp->setSeparatorsCollapsible(false); // else a note at the end is missing
+    }
     QMultiHash<QString, Entry *> before; // gives back the youngest first, so they go in backwards
     const QList<QAction *> entries = menu->actions();
     for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)

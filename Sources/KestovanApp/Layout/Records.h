@@ -105,6 +105,8 @@ struct Cell {
     struct Mark {
         QString symbol;
         Tone tone = Tone::Secondary;
+        QString help = {};
+        Handler<void()> run = {}; // makes it a button; the row's menu offers the same
         bool operator==(const Mark &) const = default;
     };
     QList<Line> lines;         // the first is the title
@@ -126,6 +128,8 @@ struct Row {
     QString id; // no other row's; stays when the row changes
     QList<Cell> cells;
     QString heading = {}; // begins a section, and has no cells
+    QString help = {};    // its tool tip; else what is cut off
+    bool selectable = true;
     bool operator==(const Row &) const = default;
 };
 

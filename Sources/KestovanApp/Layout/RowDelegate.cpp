@@ -6,10 +6,12 @@
 #include <QAbstractItemView>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QToolTip>
 
 namespace {
 
 constexpr int side = 16, between = 10; // of a symbol or tick; of what stands in a row
+constexpr int markSide = 14, afterMark = 5;
 
 const RowModel &modelOf(const QModelIndex &index)
 {
@@ -68,6 +70,16 @@ struct Places {
         for (qsizetype i = 0; i < cell.lines.size(); ++i)
             height += lineHeight(i);
         lines = {left, inside.top() + (inside.height() - height) / 2, right - left, height};
+    }
+    // Nothing where there is none; a little beside it counts.
+    const Cell::Mark *mark(const Cell &cell, const QPoint &at) const
+    {
+        QRect place(lines.topLeft(), QSize(markSide + afterMark, lineHeight(0)));
+        for (const Cell::Mark &mark : cell.marks) {
+            if (place.contains(at)) return &mark;
+            place.translate(place.width(), 0);
+        }
+        return nullptr;
     }
 };
 
@@ -209,7 +221,7 @@ void RowDelegate::drawLines(QPainter *painter, const Cell &cell, const QRect &wh
         };
         if (!i) {
             for (const Cell::Mark &one : cell.marks)
-                mark(one.symbol, one.tone, 14, 5);
+                mark(one.symbol, one.tone, markSide, afterMark);
             for (const QString &capsule : cell.capsules)
                 room -= capsuleWidth(capsule) + 6;
         }
@@ -249,6 +261,10 @@ bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
         tick(index);
         return true;
     }
+    if (const Cell::Mark *mark = places.mark(cell, at); mark && mark->run) {
+        press({.run = mark->run}, places.lines);
+        return true;
+    }
     for (qsizetype i = 0; i < cell.trailing.size(); ++i) {
         const Trailing &part = cell.trailing[i];
         if (!part.enabled || !(part.menu || part.run) || !places.trailing[i].contains(at)) continue;
@@ -256,6 +272,21 @@ bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
         return true;
     }
     return false;
+}
+
+bool RowDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view,
+                            const QStyleOptionViewItem &option, const QModelIndex &index)
+{
+    if (event->type() == QEvent::ToolTip && index.isValid()) {
+        const Cell cell = modelOf(index).cell(index);
+        const Cell::Mark *mark = Places(option, cell).mark(cell, event->pos());
+        if (mark && !mark->help.isEmpty()) {
+            QToolTip::showText(event->globalPos(),
+                               "<span>" + mark->help.toHtmlEscaped() + "</span>", view);
+            return true;
+        }
+    }
+    return QStyledItemDelegate::helpEvent(event, view, option, index);
 }
 
 // Once, when the editor opens: a change of its row would replace what is being typed.

@@ -163,6 +163,8 @@ QVariant RowModel::data(const QModelIndex &index, int role) const
         return words.join(", ");
     }
     case Qt::ToolTipRole: // for what is cut off
+        if (!row(index).help.isEmpty())
+            return "<span>" + row(index).help.toHtmlEscaped() + "</span>";
         if (cell.lines.isEmpty()) return {};
         return "<span>" + wordsOf(cell).join('\n').toHtmlEscaped().replace("\n", "<br>") +
                "</span>";
@@ -187,7 +189,8 @@ QVariant RowModel::headerData(int column, Qt::Orientation orientation, int role)
 Qt::ItemFlags RowModel::flags(const QModelIndex &index) const
 {
     if (!index.isValid()) return {};
-    if (!row(index).heading.isEmpty()) return Qt::ItemNeverHasChildren; // keys pass over it
+    if (!row(index).heading.isEmpty() || !row(index).selectable)
+        return Qt::ItemNeverHasChildren; // keys pass over it
     Qt::ItemFlags flags =
         Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren | Qt::ItemIsDragEnabled;
     flags.setFlag(Qt::ItemIsEditable, cell(index).editable);

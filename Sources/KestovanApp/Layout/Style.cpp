@@ -137,8 +137,12 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption *option, con
     case CT_MenuItem: {
         const auto *item = qstyleoption_cast<const QStyleOptionMenuItem *>(option);
         if (!item) break;
-        if (item->menuItemType == QStyleOptionMenuItem::Separator && item->text.isEmpty())
-            return {10, 11};
+        if (item->menuItemType == QStyleOptionMenuItem::Separator) {
+            if (item->text.isEmpty()) return {10, 11};
+            const QFontMetrics metrics(
+                Theme::font(Theme::Text::Secondary)); // drawn a little heavier
+            return {metrics.horizontalAdvance(item->text) * 11 / 10 + 28, Theme::menuItem};
+        }
         return {size.width() + 60, Theme::menuItem};
     }
     default:

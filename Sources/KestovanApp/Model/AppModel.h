@@ -45,6 +45,12 @@ public:
     Diagnostics diagnostics;
     TemplateHelperState templateHelper;
 
+    // What a person began in a window. A failure nobody caught is told under the title.
+    void run(QCoro::Task<> task, const QString &title)
+    {
+        messages.start(m_scope, std::move(task), title);
+    }
+
 private:
     std::vector<Subscription> m_events;
     Scope m_scope;

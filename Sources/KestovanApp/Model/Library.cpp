@@ -30,17 +30,64 @@ std::optional<StoredProfile> Library::at(const QString &file) const
 
 std::optional<StoredProfile> Library::storedProfile(const QString &name) const
 {
-    std::optional<StoredProfile> best;
-    for (const StoredProfile &profile : profiles()) {
-        if (!sameIgnoringCase(profile.profile.name, name)) continue;
-        const auto comesAndGoes = [&](const StoredProfile &one) {
-            return m_places.isTemporary(parentFolder(one.file));
-        };
-        if (!best || profile.date() > best->date() ||
-            (profile.date() == best->date() && comesAndGoes(*best) && !comesAndGoes(profile)))
-            best = profile;
-    }
+    QList<StoredProfile> copies;
+    for (const StoredProfile &profile : profiles())
+        if (sameIgnoringCase(profile.profile.name, name)) copies << profile;
+    return copies.isEmpty() ? std::nullopt : std::optional(inUse(copies));
+}
+
+// The latest; of equals rather one that stays.
+StoredProfile Library::inUse(const QList<StoredProfile> &copies) const
+{
+    const auto comesAndGoes = [this](const StoredProfile &copy) {
+        return m_places.isTemporary(parentFolder(copy.file));
+    };
+    StoredProfile best = copies.first();
+    for (const StoredProfile &copy : copies)
+        if (copy.date() > best.date() ||
+            (copy.date() == best.date() && comesAndGoes(best) && !comesAndGoes(copy)))
+            best = copy;
     return best;
+}
+
+std::optional<CopyInUse> Library::copyInUse(const QString &insteadOf) const
+{
+    const auto &known = m_listed.value().notInUse;
+    const auto copy = known.constFind(insteadOf);
+    return copy == known.constEnd() ? std::nullopt : std::optional(*copy);
+}
+
+QString Library::contentOf(const StoredProfile &profile)
+{
+    auto &[hashed, hash] = m_contents[profile.file];
+    if (hash.isEmpty() || hashed != profile.profile) {
+        hashed = profile.profile;
+        hash = profile.profile.contentHash();
+    }
+    return hash;
+}
+
+QMap<QString, CopyInUse> Library::notInUse(const Listed &now)
+{
+    QHash<QString, QList<StoredProfile>> byName;
+    for (const StoredProfile &profile : now.profiles)
+        byName[nameKey(profile.profile.name)] << profile;
+    QMap<QString, CopyInUse> others;
+    for (const QList<StoredProfile> &copies : byName) {
+        if (copies.size() < 2) continue;
+        const StoredProfile best = inUse(copies);
+        QString place = parentFolder(best.file);
+        for (const ProfileLocation &location : now.locations)
+            if (location.folder == place) {
+                place = location.displayName();
+                break;
+            }
+        for (const StoredProfile &copy : copies)
+            if (copy.file != best.file)
+                others.insert(copy.file, {place, contentOf(copy) == contentOf(best),
+                                          copy.date() != best.date()});
+    }
+    return others;
 }
 
 bool Library::isListed(const QString &file) const
@@ -186,6 +233,7 @@ Library::Listed Library::listed()
     std::stable_sort(now.profiles.begin(), now.profiles.end(), [](const auto &a, const auto &b) {
         return a.profile.created > b.profile.created;
     });
+    now.notInUse = notInUse(now);
     return now;
 }
 

@@ -4,6 +4,13 @@
 #include "KestovanApp/Services/ProfilePlaces.h"
 #include "KestovanKit/Base/Reachability.h"
 
+// The copy of a profile that counts, seen from one that doesn't.
+struct CopyInUse {
+    QString place;
+    bool same = true, newer = false;
+    bool operator==(const CopyInUse &) const = default;
+};
+
 struct Saved {
     enum How {
         Done,
@@ -28,6 +35,7 @@ public:
     QList<ProfileLocation> locations() const;
     std::optional<StoredProfile> storedProfile(const QString &name) const; // the copy in use
     std::optional<StoredProfile> at(const QString &file) const;
+    std::optional<CopyInUse> copyInUse(const QString &insteadOf) const; // nothing: that file is
     std::optional<StoredProfile> selectedProfile() const;
     std::optional<QString> selectedFile() const; // may be one that can't be read
     std::optional<StoredProfile> roomDefault() const;
@@ -74,6 +82,7 @@ private:
     struct Listed {
         QList<StoredProfile> profiles;
         QList<ProfileLocation> locations;
+        QMap<QString, CopyInUse> notInUse; // by file
         bool operator==(const Listed &) const = default;
     };
     struct Folder {
@@ -82,6 +91,9 @@ private:
         bool again = false;                // it may have changed since that began
     };
     Listed listed();
+    StoredProfile inUse(const QList<StoredProfile> &copies) const;
+    QMap<QString, CopyInUse> notInUse(const Listed &now);
+    QString contentOf(const StoredProfile &profile);
     void publish();
     void watch();
     void readInBackground(const QString &path);
@@ -105,7 +117,8 @@ private:
     SignedIn &m_signedIn;
     ProfilePlaces m_places;
     Reachability m_reachability;
-    std::map<QString, Folder> m_folders; // by path
+    std::map<QString, Folder> m_folders;                    // by path
+    QHash<QString, std::pair<Profile, QString>> m_contents; // by file: its content's hash
     QStringList m_watched;
     Subscription m_watch, m_reachable;
     QProperty<Listed> m_listed;

@@ -1,6 +1,8 @@
 #include "KestovanApp/Model/SessionFollower.h"
 
 #include "KestovanApp/Model/NotBuilt.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Sessions/SessionFile.h"
 
 SessionFollower::SessionFollower(Common &common, SignedIn &signedIn, Library &library,
                                  Drives &drives, ProToolsPrefs &prefs, PrefsWindow &window,
@@ -81,4 +83,18 @@ QCoro::Task<> SessionFollower::renameProfile(StoredProfile)
 void SessionFollower::renamed(const ProfileRef &, const ProfileRef &)
 {
     notBuilt();
+}
+
+std::optional<QString> SessionFollower::whyNotRenamed(const ProfileRef &profile) const
+{
+    if (m_library.isRoom(profile.file)) return "The Room Default can't be renamed";
+    const auto followed = now();
+    const auto key = m_signedIn.now().key;
+    const auto isIts = [&](const std::optional<QString> &name) {
+        return name && sameIgnoringCase(*name, profile.name);
+    };
+    if (m_common.proTools.now().session && followed && isIts(followed->marker) && isIts(key))
+        return {};
+    return "Open the session marked “" + SessionFile::marker(profile.name) +
+           "” in Pro Tools to rename";
 }

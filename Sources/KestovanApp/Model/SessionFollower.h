@@ -44,6 +44,8 @@ public:
     void stayAsCurrentProfile();
     QCoro::Task<> capture(QString name, bool addMarker);
     QCoro::Task<> renameProfile(StoredProfile profile);
+    // Why it can't be renamed now; nothing: it can.
+    std::optional<QString> whyNotRenamed(const ProfileRef &profile) const;
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:

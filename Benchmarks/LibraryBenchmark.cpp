@@ -1,0 +1,86 @@
+#include "KestovanApp/Features/Main/Sidebar.h"
+#include "Studio/Studio.h"
+
+#include <QCoreApplication>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+// 100 people with five copies each of their profile, of 500 settings, in five folders. After a
+// change of one, listing them anew and describing the sidebar must stay below what a person
+// notices: 100 ms together.
+
+namespace {
+
+Profile sample(int person)
+{
+    Profile profile{.name = QString("Person %1").arg(person),
+                    .created = QDateTime::fromSecsSinceEpoch(1'700'000'000 + person, Qt::UTC),
+                    .mapVersion = 7};
+    for (int i = 0; i < 500; ++i)
+        profile.settings.insert(QString("Display / Basics / Setting number %1").arg(i),
+                                {.spans = {"01", "00000000", "3f800000"},
+                                 .value = QString("Value %1").arg(i % 7),
+                                 .layouts = QMap<QString, int>{{"2103#0", 12}, {"2107#0", 4}}});
+    return profile;
+}
+
+struct Desk {
+    int arguments = 0;
+    QCoreApplication application{arguments, nullptr};
+    QTemporaryDir folder;
+    Studio studio{folder.path()};
+    AppModel model{studio.mac, Maps()};
+    int changes = 0;
+
+    Desk()
+    {
+        for (int person = 0; person < 100; ++person) {
+            const QByteArray bytes = encode(sample(person));
+            for (int place = 0; place < 5; ++place)
+                studio.files.put(file(place, person), bytes);
+        }
+        Value::List places;
+        for (int place = 1; place < 5; ++place)
+            places << QString("/Users/anna/Place %1").arg(place);
+        studio.defaults.set("profileLocations", places);
+    }
+    static QString file(int place, int person)
+    {
+        const QString folder = place ? QString("/Users/anna/Place %1").arg(place)
+                                     : "/Users/anna/Documents/Kestovan/Profiles";
+        return folder + QString("/Person %1.kestovan").arg(person);
+    }
+};
+
+void listFirst(benchmark::State &state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        auto desk = std::make_unique<Desk>();
+        state.ResumeTiming();
+        desk->model.library.refresh();
+        state.PauseTiming();
+        desk.reset();
+        state.ResumeTiming();
+    }
+}
+
+void listAfterAChange(benchmark::State &state)
+{
+    Desk desk;
+    desk.model.library.refresh();
+    for (auto _ : state) {
+        state.PauseTiming();
+        Profile changed = sample(7);
+        changed.proToolsVersion = QString::number(++desk.changes);
+        desk.studio.files.put(Desk::file(3, 7), encode(changed));
+        state.ResumeTiming();
+        desk.model.library.refresh();
+        benchmark::DoNotOptimize(sidebar(desk.model, sidebarState(desk.model)));
+    }
+}
+
+BENCHMARK(listFirst)->Unit(benchmark::kMillisecond);
+BENCHMARK(listAfterAChange)->Unit(benchmark::kMillisecond);
+
+} // namespace
