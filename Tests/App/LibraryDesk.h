@@ -1,15 +1,11 @@
 #pragma once
 
-#include "Fixtures/TestStudio.h"
+#include "App/ProfileDesk.h"
 #include "KestovanApp/Model/Library.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
 // The library on a studio Mac, with all that it needs.
-struct LibraryDesk {
-    const QString rig = "/Users/anna/Documents/Kestovan/Profiles";
-    const QString room = "/Users/anna/Library/Application Support/Kestovan/Room Default";
-
-    TestStudio studio;
+struct LibraryDesk : ProfileDesk {
     const Maps maps = Maps::bundled(studio.mac);
     SafeWriter writer{studio.mac};
     ProToolsMenus menus{studio.mac};
@@ -22,18 +18,6 @@ struct LibraryDesk {
     SignedIn signedIn{common};
     Library library{common, signedIn};
 
-    static Profile named(const QString &name, int day = 1)
-    {
-        return {.name = name, .created = QDateTime({2026, 3, day}, {14, 5, 9}, Qt::UTC)};
-    }
-    // As another Mac or the Finder would put it there.
-    QString put(const QString &folder, const Profile &profile,
-                const QString &extension = "kestovan")
-    {
-        const QString file = folder + u'/' + profile.name + u'.' + extension;
-        studio.put(file, encode(profile));
-        return file;
-    }
     StoredProfile stored(const QString &name) const
     {
         const auto profile = library.storedProfile(name);

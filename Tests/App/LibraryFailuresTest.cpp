@@ -10,13 +10,12 @@ struct FurnishedDesk : LibraryDesk {
     {
         studio.clock.setNow(QDateTime({2026, 4, 1}, {12, 0}, Qt::UTC));
         studio.workspace.mount("STAGE");
-        const QString file = rig + "/Anna.json";
         put(rig, named("Ben"));
-        ProfileFile::write(writer, file, named("Anna"));
-        Profile later = named("Anna");
-        later.proToolsVersion = "2026.3";
-        ProfileFile::write(writer, file, later);
-        earlier = writer.backups(file).first().path;
+        Profile anna = named("Anna");
+        earlier = writer.backupFolder() + "/Anna.json 2026-03-02 12.00.00";
+        studio.put(earlier, encode(anna));
+        anna.proToolsVersion = "2026.3";
+        put(rig, anna, "json");
         library.refresh();
         signedIn.made("Anna");
         signedIn.made("Anna Maria");

@@ -257,6 +257,26 @@ private Q_SLOTS:
         QCOMPARE(desk.stored("Ben 3").profile.proToolsVersion, "2026.3");
     }
 
+    void takesOverProfilesOfEarlierVersions()
+    {
+        LibraryDesk desk;
+        const QString old = "/Users/anna/Library/Application Support/Kestovan/Profiles";
+        desk.put(desk.rig, desk.named("Booth 14.05"), "json");
+        desk.put(desk.rig, desk.named("Twin"), "json");
+        desk.put(desk.rig, desk.named("Twin"));
+        desk.studio.put(desk.rig + "/notes.json", "{}");
+        desk.put(old, desk.named("Vocals"), "json");
+        desk.studio.put(old + "/notes.json", "another");
+        desk.library.takeOverEarlier();
+        QCOMPARE(desk.studio.files.list(desk.rig),
+                 QStringList({"Booth 14.05.kestovan", "Twin.json", "Twin.kestovan", "Vocals.json",
+                              "notes.json"}));
+        QCOMPARE(desk.studio.files.list(old), QStringList("notes.json"));
+        QCOMPARE(desk.writer.backups(desk.rig + "/Booth 14.05.kestovan").size(), 1);
+        desk.library.takeOverEarlier();
+        QVERIFY(desk.studio.files.exists(desk.rig + "/Vocals.kestovan"));
+    }
+
     void anEarlierExtensionGoesAfterASave()
     {
         LibraryDesk desk;

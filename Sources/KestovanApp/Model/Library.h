@@ -48,6 +48,8 @@ public:
     // Where a profile of that name lies that can't be reached now.
     std::optional<ProfileLocation> unavailableLocation(const QString &holding) const;
 
+    // At the start: profiles of earlier versions get their present names and place.
+    void takeOverEarlier();
     // Reads the folders again: those of this Mac at once, drives and servers in the background.
     void refresh();
     // Until all that can be reached has been read. Throws Cancelled when the scope ends.

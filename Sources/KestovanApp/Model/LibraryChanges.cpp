@@ -1,4 +1,6 @@
 #include "KestovanApp/Model/Library.h"
+#include "KestovanApp/Services/EarlierProfiles.h"
+#include "KestovanApp/Services/FileMove.h"
 #include "KestovanApp/Services/ProfileNames.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/DateText.h"
@@ -7,15 +9,6 @@
 #include "KestovanKit/Sessions/SessionFile.h"
 
 using namespace std::chrono_literals;
-
-static void removeIfPossible(FileOps &files, const QString &path)
-{
-    try {
-        files.remove(path);
-    } catch (const FileError &) {
-        // One copy too many does no harm.
-    }
-}
 
 std::optional<Saved> Library::refused(const StoredProfile &profile, Allowed allowed)
 {
@@ -113,23 +106,20 @@ StoredProfile Library::fileNamedAfter(const StoredProfile &profile)
     }
 }
 
+void Library::takeOverEarlier()
+{
+    EarlierProfiles::renameAll(m_common.mac, m_common.writer, {rigFolder(), roomFolder()});
+    EarlierProfiles::moveOld(m_common.mac, rigFolder());
+}
+
 // Later, when whoever saved has finished.
 QCoro::Task<> Library::renameAfterSave(QString file)
 {
     co_await m_common.mac.clock.sleep(m_scope, 300ms);
     const auto profile = at(file);
     if (!profile || isHeld(file)) co_return;
-    const QString extension = AppName::profileExtension;
-    const QString now =
-        parentFolder(file) + u'/' + withoutExtension(lastComponent(file)) + u'.' + extension;
-    try {
-        if (m_common.mac.files.exists(now)) co_return;
-        m_common.writer.backup(file, "before renaming to ." + extension);
-        relocate(file, now);
-    } catch (const FileError &) {
-        co_return; // it is read under its old name, too; the next save tries again
-    }
-    moved(profile->ref(), {now, profile->profile});
+    if (const auto now = EarlierProfiles::renamed(m_common.mac, m_common.writer, file))
+        moved(profile->ref(), {*now, profile->profile});
 }
 
 std::optional<Saved> Library::taken(const QString &name) const
@@ -171,25 +161,9 @@ Saved Library::add(Profile profile, const QString &folder)
     }
 }
 
-// To another drive, the copy is there whole before the original goes.
 void Library::relocate(const QString &from, const QString &to)
 {
-    FileOps &files = m_common.mac.files;
-    try {
-        files.move(from, to);
-    } catch (const FileError &error) {
-        if (error.kind != FileError::Kind::OtherVolume) throw;
-        files.copy(from, to);
-        try {
-            if (!files.holds(to, files.read(from, ProfileFile::largest)))
-                throw FileError(FileError::Kind::Other,
-                                "“" + lastComponent(to) + "” did not read back as written.");
-            files.remove(from);
-        } catch (const FileError &) {
-            removeIfPossible(files, to);
-            throw;
-        }
-    }
+    moveFile(m_common.mac.files, from, to);
     if (!m_common.writer.moved(from, to))
         m_common.messages.say("The earlier versions of “" + lastComponent(to) +
                               "” couldn't be brought along");
