@@ -3,6 +3,7 @@
 #include "KestovanApp/Model/S6EditorState.h"
 #include "KestovanApp/Model/S6Placement.h"
 #include "KestovanApp/Model/S6Slots.h"
+#include "Mac/Mac.h"
 
 #include <QProperty>
 
