@@ -40,6 +40,23 @@ private Q_SLOTS:
         QVERIFY(desk.studio.files.exists(shared + "/notes.json"));
     }
 
+    void startsWithAnEmptyFolder()
+    {
+        LibraryDesk desk;
+        desk.library.refresh();
+        QVERIFY(desk.studio.files.exists(desk.rig));
+        QVERIFY(desk.library.locations()[0].reachable);
+        // On a drive, nothing is made until there is something to put there.
+        desk.settings.rigFolder.set("/Volumes/SHARE/Studio");
+        QCOMPARE(desk.library.add(desk.named("Anna")).how, Saved::Failed);
+        QVERIFY(!desk.studio.files.exists("/Volumes/SHARE"));
+        desk.studio.workspace.mount("SHARE");
+        desk.settle();
+        QCOMPARE(desk.library.add(desk.named("Anna")).how, Saved::Done);
+        desk.settle();
+        QCOMPARE(desk.names(), QStringList("Anna"));
+    }
+
     void readsOnlyWhatChanged()
     {
         LibraryDesk desk;

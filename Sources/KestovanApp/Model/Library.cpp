@@ -167,8 +167,21 @@ std::optional<ProfileLocation> Library::unavailableLocation(const QString &holdi
     return {};
 }
 
+// A first profile needs a place; where that can't be made now, the next look tries again.
+void Library::makeRigFolder()
+{
+    const QString folder = rigFolder();
+    if (Reachability::mayTakeLong(folder) || m_common.mac.files.exists(folder)) return;
+    try {
+        m_common.mac.files.makePath(folder);
+    } catch (const FileError &) {
+        return;
+    }
+}
+
 void Library::refresh()
 {
+    makeRigFolder();
     for (const ProfileLocation &place : m_places.all()) {
         Folder &folder = m_folders[place.folder];
         if (Reachability::mayTakeLong(place.folder))
@@ -280,10 +293,11 @@ void Library::put(const StoredProfile &profile)
 
 void Library::drop(const QString &file)
 {
-    auto &folder = m_folders[parentFolder(file)].read;
-    if (!folder) return;
-    folder->profiles.removeIf([&](const auto &one) { return one.stored.file == file; });
-    folder->unreadable.removeIf([&](const auto &one) { return one.file == file; });
+    Folder &folder = m_folders[parentFolder(file)];
+    folder.again = true; // a look that is under way may have seen the file as it was
+    if (!folder.read) return;
+    folder.read->profiles.removeIf([&](const auto &one) { return one.stored.file == file; });
+    folder.read->unreadable.removeIf([&](const auto &one) { return one.file == file; });
 }
 
 void Library::moved(const ProfileRef &from, const StoredProfile &to)

@@ -96,6 +96,7 @@ private:
     StoredProfile inUse(const QList<StoredProfile> &copies) const;
     QMap<QString, CopyInUse> notInUse(const Listed &now);
     QString contentOf(const StoredProfile &profile);
+    void makeRigFolder();
     void publish();
     void watch();
     void readInBackground(const QString &path);

@@ -153,8 +153,9 @@ Saved Library::add(Profile profile, const QString &folder)
                AppName::profileExtension;
     try {
         const StoredProfile stored{file, ProfileFile::write(m_common.writer, file, profile)};
+        m_reachability.wasMade(where);
         put(stored);
-        refresh(); // its folder may be new, too
+        refresh();
         return {Saved::Done, stored, {}};
     } catch (const Failure &failure) {
         return {Saved::Failed, {{}, profile}, failure.text()};
@@ -184,6 +185,7 @@ Saved Library::move(const StoredProfile &profile, const QString &folder)
         return {Saved::Failed, profile, error.text()};
     }
     m_places.add(folder);
+    m_reachability.wasMade(folder);
     moved(profile.ref(), now);
     refresh(); // the others in a folder that is new here
     select(now.file);
@@ -226,6 +228,7 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
                   "into Pro Tools.",
                   {"Restore", "Cancel"}});
     if (answer.button != 0 || isRefused()) co_return;
+    select(profile.file);
     try {
         written(profile,
                 {profile.file, ProfileFile::restore(m_common.writer, profile.file,

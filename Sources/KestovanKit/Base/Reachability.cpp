@@ -37,6 +37,12 @@ bool Reachability::mayTakeLong(const QString &folder)
     return !Places::volume(path).isEmpty() || path.startsWith(u"/Network/");
 }
 
+void Reachability::wasMade(const QString &folder)
+{
+    const auto known = m_known.find(standardPath(folder));
+    if (known != m_known.end() && !known->second.there) known->second.at.reset();
+}
+
 bool Reachability::isLooking(const QString &folder) const
 {
     const auto known = m_known.find(standardPath(folder));

@@ -12,6 +12,8 @@ public:
     // longer when it hasn't answered within a second.
     bool folderIsThere(const QString &folder);
 
+    // It was made just now: that it wasn't there no longer holds.
+    void wasMade(const QString &folder);
     // An answer is on its way.
     bool isLooking(const QString &folder) const;
     // On a drive or server.
