@@ -37,11 +37,11 @@ LoaderModel::LoaderModel(Mac &mac) : m_mac(mac), m_loader(mac)
 QCoro::Task<> LoaderModel::start()
 {
     try {
-        m_installed =
-            co_await m_mac.background.off(m_scope, Background::Queue::General, [&mac = m_mac] {
+        m_installed = co_await m_mac.background.off(
+            m_scope, Background::Queue::General, [&files = m_mac.files] {
                 QSet<QString> ids;
                 for (const auto &variant :
-                     PluginCatalog::load(mac.files, PluginInventory::Paths::standard()).variants)
+                     PluginCatalog::load(files, PluginInventory::Paths::standard()).variants)
                     ids.insert(variant.id);
                 return ids;
             });
@@ -85,9 +85,11 @@ QCoro::Task<> LoaderModel::refresh()
     show();
     m_listing.cancel();
     try {
-        m_state.entries = co_await m_mac.background.off(
-            m_listing, Background::Queue::General,
-            [&mac = m_mac, folder = m_state.folder] { return DiskLoader(mac).entries(folder); });
+        m_state.entries =
+            co_await m_mac.background.off(m_listing, Background::Queue::General,
+                                          [files = LoaderFiles(m_loader), folder = m_state.folder] {
+                                              return files.entries(folder);
+                                          });
     } catch (const Cancelled &) {
         co_return;
     }

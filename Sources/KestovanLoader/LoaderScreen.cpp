@@ -138,8 +138,12 @@ LoaderState::Message loadedMessage(const QString &name, const DiskLoader::Report
         body += ' ' + counted(count, "Mac setting") + " couldn't be set.";
     if (!report.notAsWritten.isEmpty())
         body += " Didn't read back as written: " + report.notAsWritten.join(", ") + ".";
-    return {"Loaded “" + name + "”",
-            body + " To put this Mac back, open this loader again and choose Revert."};
+    body += " To put this Mac back, open this loader again and choose Revert.";
+    if (!report.revertsAll)
+        body += " That goes back to just before “" + name +
+                "”: what was here before the earlier loads can't be brought back, because backups "
+                "are missing or their record is damaged.";
+    return {"Loaded “" + name + "”", body};
 }
 
 LoaderState::Message notLoadedMessage(const QString &name, const LoaderError &error)

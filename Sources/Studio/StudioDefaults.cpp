@@ -68,7 +68,7 @@ bool StudioDefaults::synchronize(const QString &domain, Host host)
         m_files.makePath(at.left(at.lastIndexOf(u'/')));
         const QString beside = at + ".new";
         if (m_files.exists(beside)) m_files.remove(beside);
-        m_files.create(beside, writePlist(entries(domain, host)));
+        m_files.create(beside, writePlist(entries(domain, host), PlistForm::Binary));
         if (m_files.exists(at))
             m_files.replaceItem(at, beside);
         else

@@ -337,8 +337,47 @@ private Q_SLOTS:
         desk.studio.devices.multitouch.clear();
         desk.studio.devices.refusesNatural = true;
         QCOMPARE(desk.revert().left,
-                 (QList<DiskLoader::Choice>{{"mac.naturalScrolling", "Natural scrolling", "on"},
-                                            {"mac.tp.tapToClick", "Tap to click", "off"}}));
+                 (QList<DiskLoader::Choice>{{"mac.naturalScrolling", "Natural scrolling", "on"}}));
+    }
+
+    void putsBackWhatNoOptionStandsFor()
+    {
+        Desk desk;
+        auto &defaults = desk.studio.defaults;
+        desk.studio.devices.hid->append({1, 2, false, "Mouse"});
+        const QList<MacInput::Write> odd{
+            {Defaults::global, "com.apple.mouse.scaling", -1.0}, // acceleration off
+            {Defaults::global, "com.apple.trackpad.scaling", 1.2},
+            {Defaults::global, "com.apple.mouse.doubleClickThreshold", 0.9},
+            {"com.apple.dock", "wvous-tl-modifier", (1 << 17) + (1 << 20)}};
+        for (const auto &[domain, key, value, host] : odd)
+            defaults.set(key, value, domain, host);
+        Profile profile = *desk.entry("Anna").profile;
+        profile.live = {{"mac.devices", "mouse,trackpad"},
+                        {"mac.mouseTrackingSpeed", "5"},
+                        {"mac.trackpadTrackingSpeed", "5"},
+                        {"mac.mouse.doubleClick", "5"},
+                        {"mac.corner.tl.key", "⌘ Command"},
+                        {"mac.corner.br", "Desktop"}};
+        desk.store(profile);
+        QCOMPARE(desk.load("Anna").macApplied.size(), 5);
+        QVERIFY(desk.revert().left.isEmpty());
+        for (const auto &[domain, key, value, host] : odd)
+            QCOMPARE(defaults.value(key, domain, host), value);
+        QVERIFY(!defaults.value("wvous-br-corner", "com.apple.dock"));
+    }
+
+    void aLoadAfterTheBackupsAreGoneCanStillBeReverted()
+    {
+        Desk desk;
+        QVERIFY(desk.load("Anna").revertsAll);
+        const auto annas = desk.state();
+        for (const QString &name : desk.backups(""))
+            desk.studio.files.remove(desk.loader.folder() + "/Backups/" + name);
+        QVERIFY(!desk.load("Ben").revertsAll);
+        QCOMPARE(desk.loader.loadedSinceRevert()->profiles, QStringList{"Ben"});
+        desk.revert();
+        QVERIFY(desk.state() == annas);
     }
 
     void writesOptionsOnlyWhereTheyFit()

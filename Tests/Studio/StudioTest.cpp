@@ -88,7 +88,7 @@ private Q_SLOTS:
     void keepsTheKindOfASetting()
     {
         TestStudio studio;
-        const QList<Value> values{true, 1, 1.0, "1"};
+        const QList<Value> values{true, 1, 1.0, "1", -1, QString(QChar(1))};
         for (qsizetype i = 0; i < values.size(); ++i)
             studio.defaults.set(QString::number(i), values[i], Defaults::global,
                                 Defaults::Host::This);

@@ -115,6 +115,16 @@ bool MacInput::set(Defaults &defaults, const QString &id, const QString &name)
     });
 }
 
+QList<Place> MacInput::places(const Setting &setting)
+{
+    QList<Place> places;
+    for (const Option &option : setting.options)
+        for (const Write &write : option.writes)
+            if (const Place place{write.domain, write.key, write.host}; !places.contains(place))
+                places << place;
+    return places;
+}
+
 void MacInput::finish(Processes &processes, const QStringList &ids)
 {
     bool dock = false, others = false;

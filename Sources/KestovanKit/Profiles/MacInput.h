@@ -16,6 +16,14 @@ struct Write {
     Defaults::Host host = Defaults::Host::Any;
 };
 
+// Where the Mac keeps a value.
+struct Place {
+    QString domain;
+    QString key;
+    Defaults::Host host = Defaults::Host::Any;
+    bool operator==(const Place &) const = default;
+};
+
 struct Option {
     QString name;
     QList<Write> writes; // the first one is looked at first when reading
@@ -41,6 +49,8 @@ QList<LiveSetting> settings();
 QMap<QString, QString> read(const Defaults &defaults);
 // False when there is no such option, or a value doesn't read back as stored.
 bool set(Defaults &defaults, const QString &id, const QString &option);
+// All that the options of a setting write to.
+QList<Place> places(const Setting &setting);
 // Makes the system take up what was set. Waits for its tools.
 void finish(Processes &processes, const QStringList &ids);
 

@@ -2,10 +2,13 @@
 
 #include "KestovanKit/Profiles/MacDevices.h"
 #include "KestovanKit/Profiles/MacInput.h"
+#include "Mac/Plist.h"
 
 #include <cmath>
 
 namespace {
+
+using MacInput::Place;
 
 const QString naturalScrolling = QStringLiteral("mac.naturalScrolling");
 const QString pointerSize = QStringLiteral("mac.pointerSize");
@@ -98,15 +101,52 @@ bool setPointerSize(Devices &devices, const QString &value)
     return size && devices.setCursorScale(float(*size));
 }
 
+void push(Devices &devices, const Speed &speed, double value)
+{
+    devices.pushAcceleration(speed.live, qint64(value * 65536));
+    devices.pushLegacyAcceleration(speed.live, value);
+}
+
 bool setSpeed(Mac &mac, const Speed &speed, const QString &value)
 {
     const auto step = valueOf(speed.steps, value);
     if (!step) return false;
     mac.defaults.set(speed.stored, *step, Defaults::global);
     if (!mac.defaults.synchronize(Defaults::global)) return false;
-    mac.devices.pushAcceleration(speed.live, qint64(*step * 65536));
-    mac.devices.pushLegacyAcceleration(speed.live, *step);
+    push(mac.devices, speed, *step);
     return true;
+}
+
+// These two aren't stored settings.
+const Place naturalPlace{"devices", "natural scrolling"};
+const Place pointerPlace{"devices", "pointer size"};
+
+QList<Place> placesOf(const QString &key)
+{
+    if (key == naturalScrolling) return {naturalPlace};
+    if (key == pointerSize) return {pointerPlace};
+    for (const Speed &speed : speeds)
+        if (key == speed.key) return {{Defaults::global, speed.stored}};
+    const auto *setting = MacInput::setting(key);
+    return setting ? MacInput::places(*setting) : QList<Place>();
+}
+
+QString nameOf(const Place &place)
+{
+    return (place.host == Defaults::Host::This ? "ByHost/" : "") + place.domain + u'/' + place.key;
+}
+
+// The value as it is stored, with its kind; an empty list where there is none.
+QString textOf(const std::optional<Value> &value)
+{
+    const Value::List held = value ? Value::List{*value} : Value::List();
+    return QString::fromLatin1(writePlist(held, PlistForm::Binary).toBase64());
+}
+
+std::optional<Value::List> valueIn(const QString &text)
+{
+    const auto held = parsePlist(QByteArray::fromBase64(text.toLatin1()));
+    return held ? held->as<Value::List>() : std::nullopt;
 }
 
 } // namespace
@@ -175,10 +215,75 @@ QCoro::Task<MacSettings::Applied> MacSettings::apply(Scope &scope, Values saved,
     for (const QString &key : differences(saved, savedOnThisMac))
         if (!only || only->contains(key))
             (set(key, saved[key]) ? result.applied : result.failed) << key;
+    co_await finish(scope, result.applied);
+    co_return result;
+}
+
+QCoro::Task<> MacSettings::finish(Scope &scope, QStringList keys)
+{
     co_await m_mac.background.off(
         scope, Background::Queue::General,
-        [&processes = m_mac.processes, set = result.applied] { MacInput::finish(processes, set); });
-    co_return result;
+        [&processes = m_mac.processes, keys] { MacInput::finish(processes, keys); });
+}
+
+std::optional<Value> MacSettings::valueAt(const Place &place) const
+{
+    if (place == naturalPlace) {
+        const auto on = m_mac.devices.naturalScrolling();
+        return on ? std::optional<Value>(*on) : std::nullopt;
+    }
+    if (place == pointerPlace) {
+        const auto scale = m_mac.devices.cursorScale();
+        return scale ? std::optional<Value>(double(*scale)) : std::nullopt;
+    }
+    return m_mac.defaults.value(place.key, place.domain, place.host);
+}
+
+void MacSettings::setAt(const Place &place, const std::optional<Value> &value)
+{
+    if (place == naturalPlace) {
+        if (value) m_mac.devices.setNaturalScrolling(value->as<bool>().value_or(true));
+        return;
+    }
+    if (place == pointerPlace) {
+        if (value) m_mac.devices.setCursorScale(float(value->number().value_or(1)));
+        return;
+    }
+    m_mac.defaults.set(place.key, value, place.domain, place.host);
+    for (const Speed &speed : speeds)
+        if (place == Place{Defaults::global, speed.stored})
+            push(m_mac.devices, speed,
+                 (value ? value->number() : std::nullopt).value_or(speed.unset));
+}
+
+MacSettings::Held MacSettings::held(const QStringList &keys) const
+{
+    Held held;
+    for (const QString &key : keys)
+        for (const Place &place : placesOf(key))
+            held.insert(nameOf(place), textOf(valueAt(place)));
+    return held;
+}
+
+QCoro::Task<QStringList> MacSettings::putBack(Scope &scope, Held held)
+{
+    QStringList touched, left;
+    for (const LiveSetting &setting : settings())
+        for (const Place &place : placesOf(setting.id)) {
+            const auto text = held.constFind(nameOf(place));
+            if (text == held.constEnd()) continue;
+            if (!touched.contains(setting.id)) touched << setting.id;
+            const auto value = valueIn(*text);
+            if (value && textOf(valueAt(place)) != *text)
+                setAt(place, value->isEmpty() ? std::nullopt : std::optional(value->first()));
+        }
+    co_await finish(scope, touched);
+    for (const QString &key : touched)
+        for (const Place &place : placesOf(key))
+            if (held.contains(nameOf(place)) && textOf(valueAt(place)) != held[nameOf(place)] &&
+                !left.contains(key))
+                left << key;
+    co_return left;
 }
 
 bool MacSettings::set(const QString &key, const QString &value)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanKit/ProTools/LiveMap.h"
+#include "KestovanKit/Profiles/MacInput.h"
 #include "Mac/Mac.h"
 
 #include <QSet>
@@ -28,9 +29,20 @@ public:
     // Whether the value was taken; input settings take effect with `MacInput::finish`.
     bool set(const QString &key, const QString &value);
 
+    // What the Mac itself keeps for these settings, to the letter, by the place where it lies: also
+    // what none of the options stands for.
+    using Held = QMap<QString, QString>;
+    Held held(const QStringList &keys) const;
+    // Gives it back, and lets the system take it up. Keys of the settings that aren't so again.
+    QCoro::Task<QStringList> putBack(Scope &scope, Held held);
+
     // The URL of the place in System Settings, nothing when there is none now.
     std::optional<QString> settingsPage(const QString &key) const;
 
 private:
+    std::optional<Value> valueAt(const MacInput::Place &place) const;
+    void setAt(const MacInput::Place &place, const std::optional<Value> &value);
+    QCoro::Task<> finish(Scope &scope, QStringList keys);
+
     Mac &m_mac;
 };

@@ -1,0 +1,113 @@
+#include "KestovanKit/Disk/LoadRecord.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Record.h"
+#include "KestovanKit/Base/TextRules.h"
+
+static const QString damagedRecord = QStringLiteral("last-load damaged ");
+static const QString endedRecord = QStringLiteral("last-load without backups ");
+
+QStringList LoadRecord::State::backups() const
+{
+    QStringList paths{prefsBackup};
+    for (const auto &backup : files)
+        if (backup) paths << *backup;
+    return paths;
+}
+
+// What the first load replaced is what a revert brings back.
+void LoadRecord::MacState::add(const MacState &later)
+{
+    for (const MacSetting &setting : later.settings)
+        if (std::none_of(settings.begin(), settings.end(),
+                         [&](const MacSetting &known) { return known.id == setting.id; }))
+            settings << setting;
+    for (auto value = later.held.begin(); value != later.held.end(); ++value)
+        if (!held.contains(value.key())) held.insert(value.key(), *value);
+}
+
+LoadRecord::LoadRecord(const AnyThread &mac)
+    : writer(mac, mac.places.applicationSupport() + u'/' + AppName::loaderName), m_mac(mac)
+{
+}
+
+QString LoadRecord::folder() const
+{
+    return parentFolder(writer.backupFolder());
+}
+
+bool LoadRecord::exists() const
+{
+    return m_mac.files.exists(path());
+}
+
+std::optional<LoadRecord::State> LoadRecord::state() const
+{
+    const auto stored = bytes();
+    if (!stored) return {};
+    try {
+        return decode<State>(*stored);
+    } catch (const JsonError &) {
+        return {};
+    }
+}
+
+QStringList LoadRecord::missingBackups(const State &state) const
+{
+    QStringList missing;
+    for (const QString &backup : state.backups())
+        if (!m_mac.files.exists(backup)) missing << backup;
+    return missing;
+}
+
+bool LoadRecord::remember(const UndoInfo &undo, const MacState &mac, const QString &profile) const
+{
+    auto state = this->state();
+    const bool useless = state ? !missingBackups(*state).isEmpty() : exists();
+    if (useless)
+        m_mac.files.copy(path(), folder() + u'/' + (state ? endedRecord : damagedRecord) +
+                                     m_mac.system.uuid() + ".json");
+    if (useless || !state) state = State{.date = m_mac.clock.now(), .prefsBackup = undo.prefs};
+    state->profiles << profile;
+    for (auto file = undo.files.begin(); file != undo.files.end(); ++file)
+        if (!state->files.contains(file.key())) state->files.insert(file.key(), *file);
+    state->mac.add(mac);
+    m_mac.files.makePath(folder());
+    writer.swapIn(path(), encode(*state));
+    return !useless;
+}
+
+void LoadRecord::restore(const std::optional<QByteArray> &earlier) const
+{
+    try {
+        if (earlier)
+            writer.swapIn(path(), *earlier);
+        else if (exists())
+            remove();
+    } catch (const FileError &) {
+        // A revert then brings back what is there now.
+    }
+}
+
+void LoadRecord::remove() const
+{
+    m_mac.files.remove(path());
+}
+
+QString LoadRecord::backup(const QString &path, const QString &label) const
+{
+    const auto state = this->state();
+    std::vector<Subscription> needed;
+    if (state)
+        for (const QString &backup : state->backups())
+            needed.push_back(writer.keep(backup));
+    // A damaged record may name any of the backups.
+    bool damaged = !state && exists();
+    if (m_mac.files.exists(folder()))
+        for (const QString &name : m_mac.files.list(folder()))
+            damaged |= name.startsWith(damagedRecord);
+    // A guest leaves nothing in the host's Trash.
+    writer.setKeepCount(damaged ? std::nullopt : std::optional(backupsKept),
+                        SafeWriter::Beyond::Deleted);
+    return writer.backup(path, label);
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "KestovanKit/Preferences/PrefsWriter.h"
+
+// What puts this Mac back as it was before the first load since the last revert. It lies in the
+// portable loader's own folder, with the backups it names. A cheap value. Any thread.
+class LoadRecord {
+public:
+    struct MacSetting {
+        QString id, option; // the option in force, as a person knows it
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("id", &MacSetting::id);
+            m("option", &MacSetting::option);
+        }
+    };
+    struct MacState {
+        QList<MacSetting> settings;
+        QMap<QString, QString> held; // see MacSettings
+        void add(const MacState &later);
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("settings", &MacState::settings);
+            m("held", &MacState::held);
+        }
+    };
+    struct State {
+        QDateTime date; // of that first load
+        QStringList profiles;
+        QString prefsBackup;
+        QMap<QString, std::optional<QString>> files; // path: backup; nothing: there was no file
+        MacState mac;
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("date", &State::date);
+            m("profiles", &State::profiles);
+            m("prefsBackup", &State::prefsBackup);
+            m("files", &State::files);
+            m("mac", &State::mac);
+        }
+        QStringList backups() const;
+    };
+
+    explicit LoadRecord(const AnyThread &mac);
+
+    static constexpr int backupsKept = 10;
+    SafeWriter writer;
+
+    QString folder() const;
+    bool exists() const;
+    // The bytes of the record. Throws FileError.
+    std::optional<QByteArray> bytes() const { return writer.contents(path()); }
+    // Nothing when no load is remembered, or the record is damaged. Throws FileError.
+    std::optional<State> state() const;
+    QStringList missingBackups(const State &state) const;
+
+    // Before anything changes. False when what was there before the earlier loads can't be brought
+    // back any more: their record is set aside and a new one begun. Throws FileError.
+    bool remember(const UndoInfo &undo, const MacState &mac, const QString &profile) const;
+    // A load that came to nothing leaves the record as it found it.
+    void restore(const std::optional<QByteArray> &earlier) const;
+    void remove() const; // throws FileError
+    // Keeps all that a revert may need.
+    QString backup(const QString &path, const QString &label) const;
+
+private:
+    QString path() const { return folder() + "/last-load.json"; }
+
+    const AnyThread m_mac;
+};

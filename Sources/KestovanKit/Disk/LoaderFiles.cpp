@@ -1,0 +1,249 @@
+#include "KestovanKit/Disk/LoaderFiles.h"
+
+#include "KestovanKit/Base/Bytes.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/FileSettings.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+
+namespace {
+
+// A choice of the profile's can't release what the map holds back.
+QSet<QString> heldBack(const Profile &profile, const SettingsMap &map)
+{
+    QSet<QString> labels;
+    for (const Setting &setting : map.settings)
+        if (setting.room == Recall::Stored ||
+            (profile.recall && profile.recall->value(setting.label) == Recall::Stored))
+            labels.insert(setting.label);
+    return labels;
+}
+
+// The bytes that give the setting this value, nothing when they aren't known.
+std::optional<QStringList> bytesFor(const LiveSetting &setting, const QString &value)
+{
+    if (!setting.prefs) return {};
+    const auto found = setting.prefs->values.constFind(value);
+    if (found == setting.prefs->values.constEnd() || found->size() != setting.prefs->spans.size())
+        return {};
+    return *found;
+}
+
+bool holds(const PrefsFile &file, const SpanRef &span, const QString &hex)
+{
+    try {
+        return file.hex(span).compare(hex, Qt::CaseInsensitive) == 0;
+    } catch (const PrefsError &) {
+        return false; // the load tells why
+    }
+}
+
+bool holds(const PrefsFile &file, const LiveSetting &setting, const QStringList &bytes)
+{
+    for (qsizetype i = 0; i < bytes.size(); ++i)
+        if (!holds(file, setting.prefs->spans[i], bytes[i])) return false;
+    return true;
+}
+
+LoaderError loaderError(const Failure &failure, bool unchanged)
+{
+    if (!unchanged) return {failure.text() + " Revert can still put this Mac back.", false};
+    const auto *error = dynamic_cast<const ReplaceError *>(&failure);
+    return {error ? error->reason : failure.text(), true};
+}
+
+QString quoted(const QStringList &paths)
+{
+    QStringList names;
+    for (const QString &path : paths)
+        names << "“" + lastComponent(path) + "”";
+    return names.join(", ");
+}
+
+} // namespace
+
+LoaderFiles::Maps LoaderFiles::Maps::bundled(const AnyThread &mac)
+{
+    return {SettingsMap::bundled(mac), LiveMap::bundled(mac), BlockSchema::bundled(mac)};
+}
+
+QList<LoaderFiles::Entry> LoaderFiles::entries(const QString &folder) const
+{
+    QList<Entry> entries;
+    for (const QString &place : {folder, folder + "/Profiles"}) {
+        try {
+            for (const QString &name : m_mac.files.list(place))
+                if (Profile::isProfileFile(name)) entries << entry(place + u'/' + name);
+        } catch (const FileError &) {
+            // Not there, or not for us: nothing to load from it.
+        }
+    }
+    const FinderOrder order;
+    std::stable_sort(entries.begin(), entries.end(),
+                     [&](const Entry &a, const Entry &b) { return order(a.name, b.name); });
+    return entries;
+}
+
+LoaderFiles::Entry LoaderFiles::entry(const QString &path) const
+{
+    Entry entry{path, withoutExtension(lastComponent(path)), {}, {}};
+    const QString damaged = "It can't be read - it may be damaged.";
+    try {
+        entry.profile = ProfileFile::read(m_mac.files, path);
+    } catch (const JsonError &) {
+        entry.problem = damaged;
+    } catch (const FileError &error) {
+        entry.problem = error.kind == FileError::Kind::TooLarge
+                            ? damaged
+                            : "It can't be read - it may be damaged, or still copying.";
+    }
+    return entry;
+}
+
+LoaderFiles::Plan LoaderFiles::plan(const Entry &entry, const Maps &maps,
+                                    const QSet<QString> &installed) const
+{
+    if (!entry.profile) return {};
+    return planFor(entry,
+                   PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema),
+                   maps, installed);
+}
+
+LoaderFiles::Plan LoaderFiles::planFor(const Entry &entry, const PrefsFile &target,
+                                       const Maps &maps, const QSet<QString> &installed) const
+{
+    Plan plan;
+    const Profile &profile = *entry.profile;
+    const auto [preferences, leftOut] = MergeEngine::withInstalledPlugins(
+        profile, maps.settings, installed,
+        [](const FavoritePlugin &plugin) { return plugin.name.value_or(plugin.id); });
+    plan.leftOut = leftOut;
+    plan.prefs = MergeEngine(maps.settings, ProTools::installedVersion(m_mac))
+                     .plan(preferences, target, FileSettings::read(m_mac, maps.settings).texts, {},
+                           heldBack(profile, maps.settings));
+
+    const QMap<QString, QString> live = profile.live.value_or(QMap<QString, QString>());
+    for (const LiveSetting &setting : maps.live.settings) {
+        if (!Profile::isLive(setting.id) || !live.contains(setting.id)) continue;
+        const QString wanted = live[setting.id];
+        const auto bytes = bytesFor(setting, wanted);
+        if (!setting.prefs)
+            plan.optionsNeedSession << setting.name;
+        else if (bytes && !holds(target, setting, *bytes))
+            plan.options.append({setting.id, setting.name, wanted});
+    }
+    return plan;
+}
+
+QByteArray LoaderFiles::withOptions(const QByteArray &prefs, const QList<Choice> &options,
+                                    const Maps &maps)
+{
+    if (options.isEmpty()) return prefs;
+    const PrefsFile file(prefs, maps.schema);
+    QByteArray changed = prefs;
+    for (const Choice &option : options) {
+        const auto setting = std::find_if(maps.live.settings.begin(), maps.live.settings.end(),
+                                          [&](const LiveSetting &s) { return s.id == option.id; });
+        if (setting == maps.live.settings.end()) continue;
+        const auto hex = bytesFor(*setting, option.value);
+        if (!hex) continue;
+        for (qsizetype i = 0; i < hex->size(); ++i) {
+            const auto range = file.range(setting->prefs->spans[i]);
+            const auto bytes = bytesFromHex(hex->at(i));
+            if (!bytes || bytes->size() != range.length())
+                throw PrefsError::verifyFailed(option.name);
+            changed.replace(range.start, range.length(), *bytes);
+        }
+    }
+    return changed;
+}
+
+PrefsWriter LoaderFiles::writer(const Maps &maps)
+{
+    return {m_mac,
+            m_record.writer,
+            MergeEngine(maps.settings, ProTools::installedVersion(m_mac)),
+            maps.schema,
+            ProTools::defaultPrefs(m_mac.places),
+            [record = m_record](const QString &path, const QString &label) {
+                return record.backup(path, label);
+            }};
+}
+
+// What is replaced, and what the Mac's settings are, is remembered before anything changes.
+LoaderFiles::Report LoaderFiles::loadFiles(const Entry &entry, const Maps &maps,
+                                           const QSet<QString> &installed,
+                                           const LoadRecord::MacState &mac)
+{
+    std::optional<QByteArray> earlier; // the record of the loads before this one
+    std::optional<UndoInfo> undo;
+    Plan plan;
+    Report report;
+    try {
+        if (entry.problem) throw Failure(*entry.problem);
+        if (ProTools::isRunning(m_mac.workspace)) throw PrefsError::proToolsRunning();
+        earlier = m_record.bytes();
+        const auto target =
+            PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
+        plan = planFor(entry, target, maps, installed);
+        writer(maps).write(
+            plan.prefs, target, "before loading " + entry.name,
+            [&](const QByteArray &bytes) { return withOptions(bytes, plan.options, maps); },
+            [&](const UndoInfo &info) {
+                undo = info;
+                report.revertsAll = m_record.remember(info, mac, entry.name);
+            });
+    } catch (const Failure &failure) {
+        const bool unchanged = !undo || isAsBefore(*undo);
+        if (undo && unchanged) m_record.restore(earlier);
+        throw loaderError(failure, unchanged);
+    }
+
+    report.loaded = plan.prefsCount();
+    try {
+        const auto written =
+            PrefsFile::read(m_mac.files, ProTools::defaultPrefs(m_mac.places), maps.schema);
+        report.notAsWritten = writer(maps).notAsWritten(plan.prefs, written);
+    } catch (const PrefsError &) {
+        // The write has compared the whole file already.
+    }
+    return report;
+}
+
+bool LoaderFiles::isAsBefore(const UndoInfo &undo) const
+{
+    auto files = undo.files;
+    files.insert(ProTools::defaultPrefs(m_mac.places), undo.prefs);
+    try {
+        for (auto file = files.begin(); file != files.end(); ++file)
+            if (*file ? m_mac.files.read(file.key()) != m_mac.files.read(**file)
+                      : m_mac.files.exists(file.key()))
+                return false;
+        return true;
+    } catch (const FileError &) {
+        return false;
+    }
+}
+
+std::optional<LoaderFiles::Loaded> LoaderFiles::loadedSinceRevert() const
+{
+    try {
+        const auto state = m_record.state();
+        return state ? std::optional(Loaded{state->profiles, state->date}) : std::nullopt;
+    } catch (const FileError &) {
+        return {};
+    }
+}
+
+LoadRecord::MacState LoaderFiles::revertFiles()
+{
+    const auto state = m_record.state();
+    if (!state) throw Failure("Nothing to revert - no profile has been loaded here.");
+    if (ProTools::isRunning(m_mac.workspace)) throw PrefsError::proToolsRunning();
+    const QStringList missing = m_record.missingBackups(*state);
+    if (!missing.isEmpty())
+        throw Failure(
+            "Nothing was put back, because these backups are missing: " + quoted(missing) + ".");
+    writer({}).undo({state->prefsBackup, state->files});
+    return state->mac;
+}
