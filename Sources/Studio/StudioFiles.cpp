@@ -267,6 +267,7 @@ void StudioFiles::waitFor(const QString &path) const
 void StudioFiles::check(Call call, const QString &path) const
 {
     waitFor(path);
+    if (onCall) onCall(call, path);
     const QMutexLocker locked(&m_lock);
     for (qsizetype i = 0; i < m_faults.size(); ++i) {
         Fault &fault = m_faults[i];

@@ -23,6 +23,8 @@ public:
     // Whether there were any that haven't come about.
     bool forgetFaults();
 
+    // What others do at that very moment.
+    std::function<void(Call, const QString &path)> onCall;
     // A drive or server that doesn't answer: calls on a path that contains `part` wait for the end
     // of the subscription. On the main thread they only warn, as it is the one that could end it.
     [[nodiscard]] Subscription stall(const QString &part);

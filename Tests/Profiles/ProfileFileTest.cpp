@@ -111,6 +111,24 @@ private Q_SLOTS:
                 ProfileSync::pairKey("Anna", start, apart));
     }
 
+    void mergesASaveThatComesDuringOurs()
+    {
+        Desk desk;
+        const Profile read = desk.stored(anna, named("Anna"));
+        Profile ours = read, theirs = read;
+        ours.mapVersion = 7;
+        theirs.proToolsVersion = "2024.6";
+        int saves = 1;
+        // Another Mac saves between our look at the file and its backup.
+        desk.studio.files.onCall = [&](Call call, const QString &) {
+            if (call == Call::Copy && std::exchange(saves, 0))
+                desk.studio.put(anna, encode(theirs));
+        };
+        desk.write(anna, ours, read);
+        QCOMPARE(desk.read(anna).proToolsVersion, theirs.proToolsVersion);
+        QCOMPARE(desk.read(anna).mapVersion, 7);
+    }
+
     void mergesWhatBothChanged_data()
     {
         QTest::addColumn<QByteArray>("disk");

@@ -92,19 +92,26 @@ bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArra
     }
 }
 
+void SafeWriter::refuseChanged(const Request &request) const
+{
+    using Step = ReplaceError::Step;
+    try {
+        if (isAs(request.path, request.before)) return;
+    } catch (const FileError &error) {
+        throw ReplaceError(Step::Backup, error.text(), true, {});
+    }
+    throw ReplaceError(Step::Changed,
+                       "“" + lastComponent(request.path) +
+                           "” has changed since it was read, so it wasn't written.",
+                       true, {});
+}
+
 SafeWriter::Receipt SafeWriter::replace(const Request &request) const
 {
     using Step = ReplaceError::Step;
     const QString name = "“" + lastComponent(request.path) + "”";
+    refuseChanged(request);
     std::optional<QString> backup;
-    try {
-        if (!isAs(request.path, request.before))
-            throw ReplaceError(Step::Changed,
-                               name + " has changed since it was read, so it wasn't written.", true,
-                               {});
-    } catch (const FileError &error) {
-        throw ReplaceError(Step::Backup, error.text(), true, {});
-    }
     if (request.before) backup = copyFor(request);
 
     try {
@@ -137,6 +144,7 @@ std::optional<QString> SafeWriter::copyFor(const Request &request) const
     } catch (const FileError &error) {
         problem = error.text();
     }
+    refuseChanged(request); // another may have saved while the copy was made
     if (request.evenWithoutBackup) return {};
     throw ReplaceError(Step::Backup, problem, true, copy);
 }

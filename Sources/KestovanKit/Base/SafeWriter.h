@@ -95,6 +95,7 @@ private:
     bool isAs(const QString &path, const std::optional<QByteArray> &before) const;
     // Whether it is so again, by reading it.
     bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before) const;
+    void refuseChanged(const Request &request) const;
     std::optional<QString> copyFor(const Request &request) const;
     QString copyInto(const QString &path, const QString &label, const QString &folder) const;
     struct Origin {

@@ -50,6 +50,17 @@ QJsonObject merged(const QJsonObject &disk, const QJsonObject &before, const QJs
     return result;
 }
 
+Profile writeMerged(SafeWriter &writer, const QString &path, const Profile &profile,
+                    const Profile &before)
+{
+    const auto bytes = writer.contents(path);
+    const QJsonObject disk = bytes ? objectIn(*bytes) : QJsonObject();
+    if (disk.isEmpty()) return store(writer, path, bytes, profile);
+    const QJsonObject both =
+        ProfileFile::merge(disk, toJson(before).toObject(), toJson(profile).toObject());
+    return store(writer, path, bytes, fromJson<Profile>(both));
+}
+
 } // namespace
 
 Profile ProfileFile::read(const FileOps &files, const QString &path)
@@ -65,11 +76,14 @@ Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profil
 Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile,
                            const Profile &before)
 {
-    const auto bytes = writer.contents(path);
-    const QJsonObject disk = bytes ? objectIn(*bytes) : QJsonObject();
-    if (disk.isEmpty()) return store(writer, path, bytes, profile);
-    const QJsonObject both = merge(disk, toJson(before).toObject(), toJson(profile).toObject());
-    return store(writer, path, bytes, fromJson<Profile>(both));
+    for (int tries = 3; tries > 1; --tries) {
+        try {
+            return writeMerged(writer, path, profile, before);
+        } catch (const ReplaceError &error) {
+            if (error.step != ReplaceError::Step::Changed) throw;
+        } // another Mac saved in this very moment: its changes are taken in, too
+    }
+    return writeMerged(writer, path, profile, before);
 }
 
 Profile ProfileFile::restore(SafeWriter &writer, const QString &path, Profile earlier)
