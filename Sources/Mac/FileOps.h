@@ -7,6 +7,7 @@
 #include <QDateTime>
 #include <QStringList>
 #include <chrono>
+#include <memory>
 #include <optional>
 
 class FileError : public Failure {
@@ -33,6 +34,14 @@ struct FileInfo {
     bool operator==(const FileInfo &) const = default;
     bool isFile() const { return type == Type::File; }
     bool isFolder() const { return type == Type::Folder; }
+};
+
+// Watches files and folders for as long as it lives. Main thread.
+class FileWatcher {
+public:
+    virtual ~FileWatcher() = default;
+    // These from now on, and no others. A change seen before is still told.
+    virtual void watch(const QStringList &paths) = 0;
 };
 
 // Files by the paths that a person on this Mac sees. Every call works on any thread and throws
@@ -85,7 +94,14 @@ public:
     // `changed` on the main thread, once all has been quiet for that long: folders when entries
     // come, go or are renamed, files when they are written, replaced or removed. What can't be
     // watched is passed over.
-    [[nodiscard]] virtual Subscription watch(const QStringList &paths,
-                                             std::chrono::milliseconds quiet,
-                                             std::function<void()> changed) = 0;
+    [[nodiscard]] virtual std::unique_ptr<FileWatcher> watcher(std::chrono::milliseconds quiet,
+                                                               std::function<void()> changed) = 0;
+    // The same of paths that stay.
+    [[nodiscard]] Subscription watch(const QStringList &paths, std::chrono::milliseconds quiet,
+                                     std::function<void()> changed)
+    {
+        const std::shared_ptr<FileWatcher> watching = watcher(quiet, std::move(changed));
+        watching->watch(paths);
+        return Subscription([watching] {});
+    }
 };

@@ -5,41 +5,58 @@
 
 namespace {
 
-struct Watch {
+class Watcher : public FileWatcher {
+public:
+    Watcher(const StudioFiles &files, Clock &clock, std::chrono::milliseconds quiet,
+            std::function<void()> changed)
+        : m_files(files), m_clock(clock), m_quiet(quiet), m_changed(std::move(changed))
+    {
+        const auto noticed = [this] {
+            look();
+            m_report = m_clock.after(m_quiet, [this] {
+                look();
+                const auto changed = m_changed; // this object may be gone afterwards
+                changed();
+            });
+        };
+        QObject::connect(&m_watcher, &QFileSystemWatcher::directoryChanged, noticed);
+        QObject::connect(&m_watcher, &QFileSystemWatcher::fileChanged, noticed);
+    }
+
+    void watch(const QStringList &paths) override
+    {
+        m_paths.clear();
+        for (const QString &path : paths)
+            m_paths << m_files.real(path);
+        for (const QString &path : watched())
+            if (!m_paths.contains(path)) m_watcher.removePath(path);
+        look();
+    }
+
+private:
+    QStringList watched() const { return m_watcher.files() + m_watcher.directories(); }
+
     // What took the place of a watched file has to be watched anew.
     void look()
     {
-        const QStringList watched = watcher.files() + watcher.directories();
-        for (const QString &path : paths)
-            if (!watched.contains(path) && QFileInfo::exists(path)) watcher.addPath(path);
+        const QStringList already = watched();
+        for (const QString &path : m_paths)
+            if (!already.contains(path) && QFileInfo::exists(path)) m_watcher.addPath(path);
     }
 
-    QStringList paths; // on the real disk
-    QFileSystemWatcher watcher;
-    Subscription timer;
+    const StudioFiles &m_files;
+    Clock &m_clock;
+    const std::chrono::milliseconds m_quiet;
+    const std::function<void()> m_changed;
+    QStringList m_paths; // on the real disk
+    QFileSystemWatcher m_watcher;
+    Subscription m_report;
 };
 
 } // namespace
 
-Subscription StudioFiles::watch(const QStringList &paths, std::chrono::milliseconds quiet,
-                                std::function<void()> changed)
+std::unique_ptr<FileWatcher> StudioFiles::watcher(std::chrono::milliseconds quiet,
+                                                  std::function<void()> changed)
 {
-    const auto watch = std::make_shared<Watch>();
-    for (const QString &path : paths)
-        watch->paths << real(path);
-    watch->look();
-    const std::weak_ptr weak = watch;
-    const auto report = [weak, changed = std::move(changed)] {
-        if (const auto alive = weak.lock()) alive->look();
-        changed();
-    };
-    const auto noticed = [this, weak, quiet, report] {
-        const auto alive = weak.lock();
-        if (!alive) return;
-        alive->look();
-        alive->timer = m_clock.after(quiet, report);
-    };
-    QObject::connect(&watch->watcher, &QFileSystemWatcher::directoryChanged, noticed);
-    QObject::connect(&watch->watcher, &QFileSystemWatcher::fileChanged, noticed);
-    return Subscription([watch] {});
+    return std::make_unique<Watcher>(*this, m_clock, quiet, std::move(changed));
 }

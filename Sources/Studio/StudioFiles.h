@@ -47,8 +47,8 @@ public:
     void move(const QString &from, const QString &to) override;
     void remove(const QString &path) override;
     QString trash(const QString &path) override;
-    [[nodiscard]] Subscription watch(const QStringList &paths, std::chrono::milliseconds quiet,
-                                     std::function<void()> changed) override;
+    [[nodiscard]] std::unique_ptr<FileWatcher> watcher(std::chrono::milliseconds quiet,
+                                                       std::function<void()> changed) override;
 
 private:
     struct Fault {

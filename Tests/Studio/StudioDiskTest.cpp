@@ -78,6 +78,24 @@ private Q_SLOTS:
         QCOMPARE(changes, 2);
     }
 
+    void tellsOfAChangeSeenBeforeOthersAreWatched()
+    {
+        TestStudio studio;
+        const QString documents = "/Users/anna/Documents", desktop = "/Users/anna/Desktop";
+        int changes = 0;
+        const auto watcher = studio.files.watcher(400ms, [&changes] { ++changes; });
+        watcher->watch({documents});
+        studio.put(documents + "/new", "");
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        watcher->watch({desktop});
+        QVERIFY(studio.clock.step());
+        QCOMPARE(changes, 1);
+        studio.put(documents + "/newer", "");
+        studio.put(desktop + "/new", "");
+        studio.runUntil([&] { return changes == 2; });
+        QVERIFY(!studio.clock.step());
+    }
+
     void aWatchedFileStaysWatchedWhenAnotherReplacesIt()
     {
         TestStudio studio;
