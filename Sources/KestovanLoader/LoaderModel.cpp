@@ -1,6 +1,7 @@
 #include "KestovanLoader/LoaderModel.h"
 
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Start.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/PluginCatalog.h"
 #include "KestovanKit/Preferences/FileSettings.h"
@@ -24,45 +25,44 @@ LoaderModel::LoaderModel(Mac &mac) : m_mac(mac), m_loader(mac)
         m_state.loadError = error.text();
     }
     m_active = mac.application.becameActive.subscribe([this] {
-        m_planned.clear();
-        plan();
+        run(refresh()); // the drive may be back
+    });
+    run(refresh());
+    run(readPlugins());
+    run(poll());
+}
+
+void LoaderModel::run(QCoro::Task<> task)
+{
+    start(m_scope, std::move(task), [this](const QString &failure) {
+        m_state.busy.clear();
+        m_state.message = {"Something went wrong", failure};
         show();
     });
-    refresh();
-    start();
-    poll();
 }
 
 // The plug-in cache is read once, and away from the window: a studio has hundreds of plug-ins.
-QCoro::Task<> LoaderModel::start()
+QCoro::Task<> LoaderModel::readPlugins()
 {
-    try {
-        m_installed = co_await m_mac.background.off(
-            m_scope, Background::Queue::General, [&files = m_mac.files] {
-                QSet<QString> ids;
-                for (const auto &variant :
-                     PluginCatalog::load(files, PluginInventory::Paths::standard()).variants)
-                    ids.insert(variant.id);
-                return ids;
-            });
-        plan();
-        show();
-    } catch (const Cancelled &) {
-        // The window is gone.
-    }
+    m_installed =
+        co_await m_mac.background.off(m_scope, Background::Queue::General, [&files = m_mac.files] {
+            QSet<QString> ids;
+            for (const auto &variant :
+                 PluginCatalog::load(files, PluginInventory::Paths::standard()).variants)
+                ids.insert(variant.id);
+            return ids;
+        });
+    plan();
+    show();
 }
 
 QCoro::Task<> LoaderModel::poll()
 {
-    try {
-        for (;;) {
-            co_await m_mac.clock.sleep(m_scope, 2s);
-            look();
-            plan();
-            show();
-        }
-    } catch (const Cancelled &) {
-        // The window is gone.
+    for (;;) {
+        co_await m_mac.clock.sleep(m_scope, 2s);
+        look();
+        plan();
+        show();
     }
 }
 
@@ -158,13 +158,13 @@ void LoaderModel::perform(LoaderCommand command)
 {
     switch (command) {
     case LoaderCommand::LoadAll:
-        load(true);
+        run(load(true));
         break;
     case LoaderCommand::LoadOnlyProTools:
-        load(false);
+        run(load(false));
         break;
     case LoaderCommand::Revert:
-        revert();
+        run(revert());
         break;
     case LoaderCommand::HandOff:
         handOff();
@@ -195,11 +195,9 @@ QCoro::Task<> LoaderModel::load(bool includeMac)
         m_state.message = loadedMessage(entry.name, report);
     } catch (const LoaderError &error) {
         m_state.message = notLoadedMessage(entry.name, error);
-    } catch (const Cancelled &) {
-        co_return;
     }
     m_state.busy.clear();
-    refresh();
+    run(refresh());
 }
 
 QCoro::Task<> LoaderModel::revert()
@@ -212,13 +210,11 @@ QCoro::Task<> LoaderModel::revert()
         const auto reverted = co_await m_loader.revert(m_scope);
         m_state.lastLoaded.reset();
         m_state.message = revertedMessage(loaded ? loaded->profiles : QStringList(), reverted);
-    } catch (const Cancelled &) {
-        co_return;
     } catch (const Failure &error) {
         m_state.message = {"Couldn't revert", error.text()};
     }
     m_state.busy.clear();
-    refresh();
+    run(refresh());
 }
 
 void LoaderModel::handOff()
@@ -232,7 +228,7 @@ void LoaderModel::handOff()
     }
     m_state.message = {"Couldn't load “" + entry->name + "”",
                        m_state.mainApp + " didn't take the profile. Open it once, then try again."};
-    refresh();
+    run(refresh());
 }
 
 void LoaderModel::openProTools()

@@ -21,7 +21,9 @@ public:
     void perform(LoaderCommand command);
 
 private:
-    QCoro::Task<> start();
+    // A failure that nobody caught is told, and leaves nothing busy.
+    void run(QCoro::Task<> task);
+    QCoro::Task<> readPlugins();
     QCoro::Task<> load(bool includeMac);
     QCoro::Task<> poll();
     QCoro::Task<> revert();

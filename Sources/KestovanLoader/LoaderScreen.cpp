@@ -69,7 +69,8 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
             entry.path,
             {{.lines = {{entry.name, entry.problem ? Tone::Secondary : Tone::Normal}},
               .icon = entry.problem ? Cell::Mark{"exclamationmark.triangle", Tone::Attention}
-                                    : Cell::Mark{"person.crop.circle", Tone::Accent}}}};
+                                    : Cell::Mark{"person.crop.circle", Tone::Accent},
+              .meaning = entry.problem ? "damaged" : ""}}};
     screen.selected = state.selected;
     if (state.message) {
         QList<Action> buttons;

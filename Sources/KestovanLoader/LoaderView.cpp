@@ -4,6 +4,7 @@
 
 #include <QCloseEvent>
 #include <QLabel>
+#include <QShortcut>
 
 namespace {
 
@@ -21,7 +22,7 @@ Group detail(const LoaderScreen &screen)
 {
     Group texts{.spacing = Theme::gap, .scrolls = true};
     if (!screen.heading.isEmpty())
-        texts.parts << Line{.text = screen.heading, .size = Theme::Text::Large};
+        texts.parts << Line{.text = screen.heading, .size = Theme::Text::Large, .wraps = false};
     for (const Line &line : screen.lines)
         texts.parts << line;
     Group summary{.spacing = Theme::step};
@@ -73,6 +74,9 @@ LoaderView::LoaderView(QBindable<LoaderScreen> screen, const Handler<void(QStrin
             m_alert.set(now.alert);
             m_busy = now.busy;
         });
+    for (const auto key : {"Ctrl+W", "Ctrl+Q"})
+        connect(new QShortcut(QKeySequence(key), this), &QShortcut::activated, this,
+                &QWidget::close);
     focusFirst();
 }
 

@@ -178,6 +178,8 @@ private Q_SLOTS:
         QCOMPARE(model.state().message->title, "This Mac is back as it was");
 
         studio.workspace.mount("TRAVEL");
+        studio.application.becameActive.notify();
+        studio.runUntil([&] { return !model.screen().value().empty; });
         studio.files.remove(studio.bundle + "/Contents/Resources/live-map.json");
         Loader lame(studio);
         QCOMPARE(lame.screen().value().lines.first().text,

@@ -1,6 +1,7 @@
 #include "KestovanLoader/LoaderView.h"
 #include "KestovanApp/Layout/Symbol.h"
 
+#include <QApplication>
 #include <QTest>
 
 // The window with hands on the keyboard alone.
@@ -59,7 +60,9 @@ private Q_SLOTS:
         state.busy.clear();
         screen = describeIt();
         QTest::qWait(0);
-        QVERIFY(view.close());
+        QApplication::setActiveWindow(&view); // offscreen, nobody else does when the alert goes
+        QTest::keyClick(&view, Qt::Key_W, Qt::ControlModifier);
+        QVERIFY(!view.isVisible());
     }
 };
 

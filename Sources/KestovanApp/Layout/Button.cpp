@@ -47,6 +47,7 @@ public:
                                                              : action.title);
         const QString help = symbolOnly && action.help.isEmpty() ? action.title : action.help;
         this->setToolTip(help.isEmpty() ? QString() : "<span>" + help.toHtmlEscaped() + "</span>");
+        this->setAccessibleDescription(action.help);
         this->setIcon(symbol(action.symbol, action.look == Action::Main ? Tone::Accent
                                             : symbolOnly                ? Tone::Secondary
                                                                         : Tone::Normal));

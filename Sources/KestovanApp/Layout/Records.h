@@ -121,6 +121,7 @@ struct Cell {
     bool editable = false; // the title
     bool struck = false;   // done
     QString order = {};    // what to sort by, where that isn't the title
+    QString meaning = {};  // of its marks and icon, for a screen reader
     bool operator==(const Cell &) const = default;
 };
 

@@ -160,6 +160,7 @@ QVariant RowModel::data(const QModelIndex &index, int role) const
         QStringList words = wordsOf(cell);
         for (const Trailing &trailing : cell.trailing)
             words << trailing.name + ' ' + trailing.text;
+        if (!cell.meaning.isEmpty()) words << cell.meaning;
         return words.join(", ");
     }
     case Qt::ToolTipRole: // for what is cut off
