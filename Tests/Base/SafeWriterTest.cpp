@@ -122,6 +122,27 @@ private Q_SLOTS:
         QVERIFY2(mixed.endsWith("”)."), qPrintable(mixed));
     }
 
+    void leavesNoTraceOfItsOwnFiles()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        studio.put(song, "1");
+        const QString folder = "/Users/anna/Documents/A/", old = folder + ".Mix.ptx.kestovan-1",
+                      fresh = folder + ".Mix.ptx.kestovan-2";
+        for (const auto &[path, hours] : {std::pair(old, 25), {fresh, 1}}) {
+            studio.put(path, "half");
+            QFile file(studio.files.real(path));
+            QVERIFY(file.open(QIODevice::ReadWrite));
+            QVERIFY(file.setFileTime(studio.clock.now().addSecs(-3600 * hours),
+                                     QFileDevice::FileModificationTime));
+        }
+        studio.files.fail(Call::Create, "A/.Mix", Kind::NoSpace);
+        QCOMPARE(failureOf([&] { writer.swapIn(song, "2"); }),
+                 "There isn't enough space on the disk for “Mix.ptx”.");
+        writer.swapIn(song, "2");
+        QVERIFY(!studio.files.exists(old) && studio.files.exists(fresh));
+    }
+
     void writesBesideWhatALinkPointsAt()
     {
         TestStudio studio;

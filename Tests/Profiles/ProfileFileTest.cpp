@@ -111,6 +111,19 @@ private Q_SLOTS:
                 ProfileSync::pairKey("Anna", start, apart));
     }
 
+    void refusesWhatCouldNotBeReadAgain()
+    {
+        Desk desk;
+        desk.write(anna, named("Anna"));
+        const QByteArray before = desk.studio.get(anna);
+        for (const int year : {-1, 10000}) {
+            Profile profile = named("Anna");
+            profile.updated = QDateTime(QDate(year, 1, 1), QTime(), Qt::UTC);
+            QVERIFY(!failureOf([&] { desk.write(anna, profile); }).isEmpty());
+        }
+        QCOMPARE(desk.studio.get(anna), before);
+    }
+
     void mergesASaveThatComesDuringOurs()
     {
         Desk desk;

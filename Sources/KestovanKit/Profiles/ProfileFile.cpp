@@ -13,15 +13,24 @@ Profile stamped(Profile profile)
     return profile;
 }
 
+// What couldn't be read again isn't written.
+Profile readable(const QByteArray &bytes)
+{
+    if (bytes.size() > ProfileFile::largest)
+        throw JsonError("The profile is too large to be saved.");
+    return decode<Profile>(bytes);
+}
+
 Profile store(SafeWriter &writer, const QString &path, const std::optional<QByteArray> &disk,
               const Profile &profile)
 {
     const QByteArray bytes = encode(stamped(profile));
+    const Profile stored = readable(bytes);
     if (disk == bytes)
         writer.swapIn(path, bytes); // whoever watches the folder learns of the save
     else
         writer.replace({path, disk, bytes, "before a profile change", {}, true});
-    return decode<Profile>(bytes);
+    return stored;
 }
 
 QJsonObject objectIn(const QByteArray &bytes)
@@ -93,8 +102,9 @@ Profile ProfileFile::restore(SafeWriter &writer, const QString &path, Profile ea
     const QJsonValue known = disk ? objectIn(*disk).value("versions") : QJsonValue();
     if (known.isArray()) earlier.versions = fromJson<QStringList>(known);
     const QByteArray bytes = encode(stamped(earlier));
+    const Profile stored = readable(bytes);
     writer.replace({path, disk, bytes, "before restoring an earlier version"});
-    return decode<Profile>(bytes);
+    return stored;
 }
 
 QJsonObject ProfileFile::merge(const QJsonObject &disk, const QJsonObject &before,
