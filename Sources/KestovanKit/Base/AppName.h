@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 // The program's names and folders. A value made where it is needed.
 class AppName {

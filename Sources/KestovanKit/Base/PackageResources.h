@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 // The resource files that come with the application.
 namespace PackageResources {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 #include <QMutex>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 // The atomic step of every save: the new contents are written beside the file, then take its
 // place. Throws FileError with the file as it was.

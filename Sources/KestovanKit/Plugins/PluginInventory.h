@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Plugins/RigInventory.h"
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 // The plug-ins installed on this Mac, read afresh from the disk on every call. Any thread.
 namespace PluginInventory {

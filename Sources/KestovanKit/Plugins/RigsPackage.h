@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Plugins/RigInventory.h"
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 // The folder in which all studio Macs keep their plug-in inventories. It is shared through a sync
 // service or a server: a file may be half there, there twice, or from a newer version.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Preferences/Setting.h"
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 // Every known preference of Pro Tools, from "settings-map.json".
 struct SettingsMap {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Preferences/SpanRef.h"
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 #include <QMap>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Base/Record.h"
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 // The colours behind Pro Tools' colour numbers, from "pt-palette.json". Without the file no
 // number has a colour.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Base/Record.h"
-#include "Mac/AnyThread.h"
+#include "Mac/Mac.h"
 
 class S6Session;
 
