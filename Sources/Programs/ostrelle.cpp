@@ -3,7 +3,6 @@
 #include "KestovanLoader/LoaderModel.h"
 #include "KestovanLoader/LoaderView.h"
 #include "Studio/FurnishedStudio.h"
-#include "Studio/Samples/DriveSample.h"
 #include "Studio/Samples/MainAppSample.h"
 #include "StudioPanel/StudioPanel.h"
 
@@ -56,7 +55,6 @@ int main(int argc, char **argv)
     studio.workspace.mount("TRAVEL");
     place(studio, options.value("place"));
     furnish(studio);
-    putGuestProfiles(studio, "/Volumes/TRAVEL/Profiles");
     if (studio.files.exists("/Applications/Kestovan.app")) installMainApp(studio);
     studio.application.onTerminate = [] { QCoreApplication::quit(); };
     QObject::connect(&application, &QGuiApplication::applicationStateChanged, &application,

@@ -2,9 +2,11 @@
 
 #include "KestovanKit/Preferences/ProTools.h"
 #include "Studio/Samples/BounceSample.h"
+#include "Studio/Samples/DriveSample.h"
 #include "Studio/Samples/EuControlSample.h"
 #include "Studio/Samples/PluginSamples.h"
 #include "Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/RigSamples.h"
 #include "Studio/Samples/S6Sample.h"
 #include "Studio/Samples/SessionSample.h"
 #include "Studio/Samples/UniversalAudioSamples.h"
@@ -76,8 +78,23 @@ static QStringList putSessions(Studio &studio)
     return paths;
 }
 
+static void putTextFiles(Studio &studio)
+{
+    const QString folder = ProTools::prefsFolder(studio.places) + u'/';
+    studio.files.put(folder + "PTCustomHotkeys.txt",
+                     PrefsTexts::hotkeys({{"Bounce Mix", "Shift-Command-B"},
+                                          {"Consolidate Clip", "Control-K"},
+                                          {"Memory Locations", "F5"}})
+                         .toUtf8());
+    studio.files.put(folder + "PTCustomTags.txt",
+                     PrefsTexts::tags({"Drums", "Voice", "Guitars", "To Do"}).toUtf8());
+    studio.files.put(folder + "Quick Presets/Fades 1.txt", "Linear\n10 ms\n");
+    studio.files.put(folder + "Quick Presets/Fades 2.txt", "Equal Power\n250 ms\n");
+}
+
 void furnish(Studio &studio)
 {
+    studio.login.begin();
     if (studio.workspace.application(ProTools::bundleId)) return;
     studio.workspace.mount("TRAVEL");
     PrefsSample prefs;
@@ -86,5 +103,9 @@ void furnish(Studio &studio)
     installPlugins(studio);
     installUniversalAudio(studio);
     installEuControl(studio);
+    putTextFiles(studio);
+    putProfiles(studio);
+    putGuestProfiles(studio, "/Volumes/TRAVEL/Profiles");
+    installRigs(studio);
     studio.proTools.install("2024.10.2"); // last: its presence says that all the rest is there
 }

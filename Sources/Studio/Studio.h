@@ -10,6 +10,7 @@
 #include "Studio/StudioFiles.h"
 #include "Studio/StudioFinder.h"
 #include "Studio/StudioInput.h"
+#include "Studio/StudioLogin.h"
 #include "Studio/StudioMachine.h"
 #include "Studio/StudioPeople.h"
 #include "Studio/StudioProTools.h"
@@ -18,6 +19,8 @@
 #include "Studio/StudioSettingsReader.h"
 #include "Studio/StudioWeb.h"
 #include "Studio/StudioWorkspace.h"
+
+class StudioSeat;
 
 // A studio Mac in a folder. The folder holds its disk from "/" on; nothing outside is touched.
 class Studio {
@@ -44,6 +47,7 @@ public:
     StudioWeb web{clock};
     StudioSettingsReader dock{files, defaults}, inputSettings{files, defaults};
     StudioFinder finder{*this};
+    StudioLogin login{*this};
     StudioProTools proTools{*this}; // installed on request, as is the next
     StudioEuControl euControl{*this};
     const std::shared_ptr<StudioProToolsScreen> proToolsScreen =
@@ -54,6 +58,10 @@ public:
     Mac mac{application, places,    system,        clock,         background, files,
             defaults,    workspace, processes,     accessibility, events,     scripts,
             screens,     devices,   notifications, dialogs,       loginItem,  web};
+
+    // The programs that have a place here, in the order in which they came.
+    QList<StudioSeat *> seats;
+    Event<> seatsChanged; // also when one has a new notification
 
     // The program's bundle holds the resources that lie in this folder of the real disk.
     void useResources(const QString &folder);

@@ -207,6 +207,24 @@ QString StudioFiles::real(const QString &path) const
     return m_root + clean;
 }
 
+std::optional<QString> StudioFiles::receive(const QString &outside) const
+{
+    const QString from = QFileInfo(outside).canonicalFilePath();
+    if (from.isEmpty()) return {};
+    const QString root = QFileInfo(m_root).canonicalFilePath() + u'/';
+    if (from.startsWith(root)) return from.mid(root.size() - 1);
+    const QString folder = m_home + "/Downloads/", name = QFileInfo(from).fileName();
+    QString place = folder + name;
+    for (int number = 2; QFileInfo::exists(real(place)); ++number)
+        place = folder + QString::number(number) + u' ' + name;
+    std::error_code failed;
+    std::filesystem::copy(from.toStdString(), real(place).toStdString(),
+                          std::filesystem::copy_options::recursive |
+                              std::filesystem::copy_options::copy_symlinks,
+                          failed);
+    return failed ? std::nullopt : std::optional(place);
+}
+
 void StudioFiles::fail(Call call, const QString &part, Kind kind, int times, int passes)
 {
     const QMutexLocker locked(&m_lock);

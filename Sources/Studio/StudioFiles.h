@@ -15,6 +15,9 @@ public:
 
     // Where a path of the Mac lies on the real disk.
     QString real(const QString &path) const;
+    // The Mac's path of something that a person brings from the real disk. From outside this one
+    // it is copied into Downloads first; nothing when that fails.
+    std::optional<QString> receive(const QString &real) const;
 
     // The next calls of that kind on a path that contains `part` fail, after `passes` good ones.
     void fail(Call call, const QString &part, FileError::Kind kind, int times = 1, int passes = 0);

@@ -32,6 +32,7 @@ bool StudioNotifications::post(const QString &title, const QString &body, const 
 {
     if (granted != Permission::Granted && granted != Permission::Provisional) return false;
     posted.append({title, body, category});
+    if (changed) changed();
     return true;
 }
 
@@ -39,4 +40,5 @@ void StudioLoginItem::set(bool enabled)
 {
     if (!refusal.isEmpty()) throw Failure(refusal);
     on = enabled;
+    if (changed) changed(enabled);
 }

@@ -38,6 +38,7 @@ public:
     Permission granted = Permission::Granted;
     Permission answer = Permission::Granted; // what the person says when asked
     QList<Note> posted;
+    std::function<void()> changed;
 };
 
 class StudioLoginItem : public LoginItem {
@@ -47,4 +48,5 @@ public:
 
     bool on = false;
     QString refusal; // a text: the system refuses with it
+    std::function<void(bool)> changed;
 };

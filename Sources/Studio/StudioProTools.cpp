@@ -93,7 +93,7 @@ void StudioProTools::setSession(const QString &path)
         const QMutexLocker locked(&m_lock);
         m_session = path;
     }
-    m_unsaved = m_playing = false;
+    m_unsaved = m_playing = m_opening = false;
     tellChanged();
 }
 
@@ -109,6 +109,13 @@ QCoro::Task<> StudioProTools::open(QString path)
     setMemory(PrefsSample::afterOpening(path, memoryBytes(), m_studio.places.startupVolume()));
     m_studio.proToolsScreen->takeSettingsOf(m_studio.files.read(path));
     setSession(path);
+    if (openingTime == 0ms) co_return;
+    m_opening = true;
+    tellChanged();
+    co_await m_studio.clock.sleep(m_scope, openingTime);
+    if (session() != path) co_return;
+    m_opening = false;
+    tellChanged();
 }
 
 QCoro::Task<bool> StudioProTools::close()

@@ -21,6 +21,9 @@ public:
 
     // The open session's file; empty when there is none. Any thread.
     QString session() const;
+    // Its windows are up, but it can't be worked in yet. Any thread.
+    bool isOpening() const { return m_opening; }
+    Clock::Duration openingTime{0}; // for how long, on request
     bool hasUnsavedChanges() const { return m_unsaved; }
     bool isPlaying() const { return m_playing; }
 
@@ -50,5 +53,5 @@ private:
     QByteArray m_memory;
     mutable std::shared_ptr<const BlockSchema> m_schema;
     QString m_session;
-    std::atomic<bool> m_unsaved = false, m_playing = false;
+    std::atomic<bool> m_unsaved = false, m_playing = false, m_opening = false;
 };

@@ -43,7 +43,7 @@ static QList<StudioMenuItem> fromTable(const char *table, bool session)
 
 QList<StudioMenuItem> StudioProToolsScreen::options(const Memory &memory)
 {
-    const bool session = !m_proTools.session().isEmpty();
+    const bool session = !m_proTools.session().isEmpty() && !m_proTools.isOpening();
     QList<StudioMenuItem> items;
     for (const LiveSetting &setting : live().settings) {
         const auto place = setting.prefs.value_or(LiveSetting::PrefsPlace());
@@ -73,7 +73,7 @@ QList<StudioMenuItem> StudioProToolsScreen::menuItems(const Memory &memory)
         {"Playback Engine", {"Setup", "Playback Engine"}},
         {"Peripherals", {"Setup", "Peripherals"}},
         {"MIDI Input Filter", {"Setup", "MIDI", "MIDI Input Filter"}}};
-    const bool session = !m_proTools.session().isEmpty();
+    const bool session = !m_proTools.session().isEmpty() && !m_proTools.isOpening();
     QList<StudioMenuItem> items = fromTable(menuTable, session);
     for (const QString &name : audioSuiteFavorites)
         items << StudioMenuItem{{"AudioSuite", name}, {}, session};

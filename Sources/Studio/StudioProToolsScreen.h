@@ -20,6 +20,7 @@ public:
     // of these or of what follows, call `changed`.
     SettingsMap &settings();
     LiveMap &live();
+    QList<StudioMenuItem> optionsMenu() { return options(memory()); }
     // By label, or by menu path ("Options › Click").
     QSet<QString> greyedOut, refused;
     QStringList audioSuiteFavorites; // names at the top of the AudioSuite menu

@@ -38,6 +38,7 @@ public:
 
     std::optional<Alert> alert() const;
     void answer(const QString &button);
+    void interrupt(Alert alert) { ask(std::move(alert)); } // with one that nobody expects
 
     // On request.
     bool refusesToQuit = false;

@@ -176,7 +176,7 @@ QJsonObject StudioScripting::run(Command command, const QJsonObject &request)
         m_connections << id.toLatin1();
         return {{"session_id", id}};
     }
-    if (proTools.session().isEmpty())
+    if (proTools.session().isEmpty() || proTools.isOpening())
         throw Refusal{106, "PT_NoOpenSession", "There is no open session."};
     switch (command) {
     case GetTransportState:

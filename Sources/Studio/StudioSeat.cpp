@@ -23,11 +23,18 @@ StudioSeat::StudioSeat(Studio &studio, const QString &bundle, Dialogs &dialogs)
            .openFiles = [this](const QStringList &paths) { application.deliverFiles(paths); }}))
 {
     application.onActivate = [this] { m_studio.workspace.activate(m_pid); };
+    loginItem.on = studio.login.opens(bundle);
+    loginItem.changed = [this](bool on) { m_studio.login.setOpens(application.path, on); };
+    notifications.changed = [this] { m_studio.seatsChanged.notify(); };
+    studio.seats << this;
+    studio.seatsChanged.notify();
 }
 
 StudioSeat::~StudioSeat()
 {
+    m_studio.seats.removeOne(this);
     m_studio.workspace.end(m_pid);
+    m_studio.seatsChanged.notify();
 }
 
 void StudioSeat::install(Studio &studio, const QString &bundleId, std::function<void()> start)
@@ -36,6 +43,12 @@ void StudioSeat::install(Studio &studio, const QString &bundleId, std::function<
         if (!document.isEmpty()) studio.workspace.keepFiles(bundleId, {document});
         start();
     });
+}
+
+void StudioSeat::clickNotification()
+{
+    m_studio.workspace.activate(m_pid);
+    notifications.clicked.notify();
 }
 
 void StudioSeat::windowFocused()

@@ -25,6 +25,8 @@ public:
     qint64 pid() const { return m_pid; }
     // The real screen shows that one of its windows has the keyboard.
     void windowFocused();
+    // As when a person clicks one of its notifications.
+    void clickNotification();
 
 private:
     Studio &m_studio;

@@ -1,163 +1,228 @@
 #include "StudioPanel/StudioPanel.h"
 
-#include "KestovanKit/Base/Bytes.h"
+#include "KestovanApp/Layout/Pieces.h"
 #include "KestovanKit/Base/TextRules.h"
-#include "KestovanKit/Preferences/ProTools.h"
-#include "KestovanKit/Sessions/SessionFile.h"
 #include "Studio/Samples/MainAppSample.h"
-
-#include <QCheckBox>
-#include <QHBoxLayout>
+#include "Studio/StudioSeat.h"
 
 using State = StudioProgram::State;
 
-static QStringList recentSessions(Studio &studio)
-{
-    try {
-        return SessionFile::recentSessions(studio.files.read(ProTools::defaultPrefs(studio.places)),
-                                           studio.places.startupVolume());
-    } catch (const FileError &) {
-        return {};
-    }
-}
+static const QString kestovan = QStringLiteral("/Applications/Kestovan.app");
 
-StudioPanel::StudioPanel(Studio &studio)
-    : m_studio(studio), m_proTools(studio.proTools), m_map(SettingsMap::bundled(studio.mac))
+StudioPanel::StudioPanel(Studio &studio) : m_studio(studio), m_map(SettingsMap::bundled(studio.mac))
 {
     setWindowTitle("The studio Mac (a stand-in)");
-    setObjectName("studio");
-    setStyleSheet("#studio { background: #dfe6da; } QLabel { color: #26301f; }");
-    setAttribute(Qt::WA_StyledBackground);
-    m_layout = new QVBoxLayout(this);
-
-    m_state = new QLabel;
-    m_state->setTextFormat(Qt::PlainText);
-    m_start = button("Start", [this] { m_proTools.start(); });
-    m_quit = button("Quit", [this] { m_proTools.quit(); });
-    row("Pro Tools", {m_state, m_start, m_quit});
-
-    m_sessions = new QComboBox;
-    for (const QString &session : recentSessions(studio))
-        m_sessions->addItem(lastComponent(session), session);
-    m_open =
-        button("Open", [this] { m_proTools.openSession(m_sessions->currentData().toString()); });
-    m_close = button("Close", [this] { m_proTools.closeSession(); });
-    m_play =
-        button("Play", [this] { m_proTools.isPlaying() ? m_proTools.stop() : m_proTools.play(); });
-    row("Session", {m_sessions, m_open, m_close, m_play});
-
-    m_settings = new QComboBox;
-    for (const Setting &setting : m_map.settings)
-        if (setting.isMergeable() && !setting.values.isEmpty()) m_settings->addItem(setting.label);
-    m_settings->setMaximumWidth(300);
-    m_values = new QComboBox;
-    m_set = button("Set", [this] { changeSetting(); });
-    connect(m_settings, &QComboBox::currentIndexChanged, this, &StudioPanel::listValues);
-    row("Preference", {m_settings, m_values, m_set});
-
-    QList<QWidget *> buttons;
-    for (const QString drive : {"TRAVEL", "SESSIONS"}) {
-        m_drives[drive] = button({}, [this, drive] {
-            if (m_studio.files.exists("/Volumes/" + drive))
-                m_studio.workspace.eject(drive);
-            else
-                m_studio.workspace.mount(drive);
-        });
-        buttons << m_drives[drive];
-    }
-    row("Drives", buttons);
-
-    auto *mainApp = new QCheckBox("is installed");
-    mainApp->setChecked(m_studio.files.exists("/Applications/Kestovan.app"));
-    connect(mainApp, &QCheckBox::toggled, this,
-            [this](bool on) { on ? installMainApp(m_studio) : removeMainApp(m_studio); });
-    row("Kestovan", {mainApp});
-
-    m_alertText = new QLabel;
-    m_alertText->setTextFormat(Qt::PlainText);
-    m_alertText->setWordWrap(true);
-    buttons = {m_alertText};
-    for (int i = 0; i < 3; ++i) {
-        auto *answer = button({}, {});
-        connect(answer, &QPushButton::clicked, this,
-                [this, answer] { m_proTools.answer(answer->text()); });
-        m_answers << answer;
-        buttons << answer;
-    }
-    row("It asks", buttons);
-    m_layout->addStretch(1);
-
-    m_following.push_back(m_proTools.changed.subscribe([this] { draw(); }));
-    for (auto *drives : {&m_studio.workspace.mounted, &m_studio.workspace.unmounted})
-        m_following.push_back(drives->subscribe([this](const QString &) { draw(); }));
-    draw();
+    const auto draw = [this](const auto &...) { drawSoon(); };
+    for (StudioProgram *program :
+         std::initializer_list<StudioProgram *>{&studio.proTools, &studio.euControl})
+        m_following.push_back(program->changed.subscribe(draw));
+    for (auto *drives : {&studio.workspace.mounted, &studio.workspace.unmounted})
+        m_following.push_back(drives->subscribe(draw));
+    m_following.push_back(studio.seatsChanged.subscribe(draw));
+    set(describe());
 }
 
-QPushButton *StudioPanel::button(const QString &text, std::function<void()> press)
+// Once for all that happens in one turn.
+void StudioPanel::drawSoon()
 {
-    auto *button = new QPushButton(text);
-    if (press) connect(button, &QPushButton::clicked, this, press);
-    return button;
+    if (std::exchange(m_drawing, true)) return;
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            m_drawing = false;
+            set(describe());
+        },
+        Qt::QueuedConnection);
 }
 
-void StudioPanel::row(const QString &title, const QList<QWidget *> &widgets)
+Action StudioPanel::act(const QString &title, std::function<void()> run, bool enabled)
 {
-    auto *row = new QHBoxLayout;
-    auto *label = new QLabel(title);
-    label->setFixedWidth(80);
-    row->addWidget(label);
-    for (QWidget *widget : widgets)
-        row->addWidget(widget);
-    row->addStretch(1);
-    m_layout->addLayout(row);
+    return {.title = title,
+            .run =
+                [this, run = std::move(run)] {
+                    run();
+                    drawSoon();
+                },
+            .enabled = enabled};
 }
 
-void StudioPanel::draw()
+Action StudioPanel::toggle(const QString &title, bool on, std::function<void(bool)> set)
+{
+    Action action = act(title, [set = std::move(set), on] { set(!on); });
+    action.look = Action::Switch;
+    action.checked = on;
+    return action;
+}
+
+static Group section(const QString &title, const QList<Part> &parts)
+{
+    const int margin = 3 * Theme::step;
+    return {.parts = QList<Part>{Line{.text = title, .size = Theme::Text::Strong}} + parts,
+            .margins = {margin, margin, margin, margin},
+            .ground = Group::Panel};
+}
+
+Group StudioPanel::describe()
+{
+    return {.parts = questions() + notifications() +
+                     QList<Part>{Part(programs(), "programs"), Part(proTools(), "Pro Tools"),
+                                 Part(thisMac(), "this Mac")},
+            .spacing = Theme::gap,
+            .margins = {Theme::margin, Theme::margin, Theme::margin, Theme::margin},
+            .ground = Group::Window,
+            .scrolls = true};
+}
+
+QList<Part> StudioPanel::questions()
+{
+    QList<Part> asked;
+    for (StudioProgram *program :
+         std::initializer_list<StudioProgram *>{&m_studio.proTools, &m_studio.euControl}) {
+        const auto alert = program->alert();
+        if (!alert) continue;
+        Notice notice{alert->text, "exclamationmark.triangle", Tone::Attention};
+        for (const QString &button : alert->buttons)
+            notice.actions << act(button, [program, button] { program->answer(button); });
+        asked << Part(banner(notice), alert->text);
+    }
+    return asked;
+}
+
+QList<Part> StudioPanel::notifications()
+{
+    QList<Part> shown;
+    for (StudioSeat *seat : m_studio.seats) {
+        const auto &posted = seat->notifications.posted;
+        for (qsizetype i = std::max<qsizetype>(0, posted.size() - 2); i < posted.size(); ++i) {
+            const QString text = posted[i].title + u'\n' + posted[i].body;
+            const Action click = act("Click", [this, seat] {
+                if (m_studio.seats.contains(seat)) seat->clickNotification();
+            });
+            shown << Part(banner({text, "info.circle", Tone::Normal, {click}}),
+                          "note " + QString::number(seat->pid()) + u' ' + QString::number(i));
+        }
+    }
+    return shown;
+}
+
+static Group programRow(const QString &name, const QString &state, const QList<Action> &actions)
+{
+    Group line = row({Line{.text = name, .width = 90}, Line{state, Tone::Secondary}, Space{}});
+    for (const Action &action : actions)
+        line.parts << action;
+    return line;
+}
+
+Part StudioPanel::program(const QString &name, StudioProgram &program)
 {
     static const QMap<State, QString> states{{State::Stopped, "closed"},
                                              {State::Starting, "starting…"},
                                              {State::Running, "open"},
                                              {State::Quitting, "quitting…"}};
-    const bool running = m_proTools.isRunning(), session = !m_proTools.session().isEmpty();
-    m_state->setText(states[m_proTools.state()]);
-    m_start->setEnabled(m_proTools.state() == State::Stopped);
-    m_quit->setEnabled(running);
-    m_open->setEnabled(running);
-    m_close->setEnabled(running && session);
-    m_play->setEnabled(running && session);
-    m_play->setText(m_proTools.isPlaying() ? "Stop" : "Play");
-    m_set->setEnabled(running);
-    for (auto it = m_drives.begin(); it != m_drives.end(); ++it)
-        (*it)->setText((m_studio.files.exists("/Volumes/" + it.key()) ? "Eject " : "Plug in ") +
-                       it.key());
-
-    const auto alert = m_proTools.alert();
-    m_alertText->setText(alert ? alert->text : "nothing");
-    for (int i = 0; i < m_answers.size(); ++i) {
-        m_answers[i]->setVisible(alert && i < alert->buttons.size());
-        if (m_answers[i]->isVisibleTo(this)) m_answers[i]->setText(alert->buttons[i]);
-    }
-    listValues();
+    const State state = program.state();
+    const Action main = state == State::Stopped
+                            ? act("Start", [&program] { program.start(); })
+                            : act(
+                                  "Quit", [&program] { program.quit(); }, state == State::Running);
+    const Action force = act(
+        "Force Quit", [&program] { program.forceQuit(); }, state != State::Stopped);
+    return Part(programRow(name, states[state], {force, main}), name);
 }
 
-void StudioPanel::listValues()
+Part StudioPanel::program(StudioSeat &seat)
 {
-    m_values->clear();
-    const Setting *setting = m_map.setting(m_settings->currentText());
-    if (!setting) return;
-    m_values->addItems(setting->values.keys());
-    if (!m_proTools.isRunning()) return;
-    QStringList held;
-    for (const SpanRef &span : setting->spans)
-        held << hexText(m_proTools.held(span));
-    m_values->setCurrentText(setting->valueName(held).value_or(QString()));
+    const QString bundle = seat.application.path;
+    const qint64 pid = seat.pid();
+    return Part(programRow(seat.name, seat.application.attention > 0 ? "wants attention" : "open",
+                           {act("Open File…", [this, bundle] { openFileWith(bundle); }),
+                            act("Quit", [this, pid] { m_studio.workspace.terminate(pid); })}),
+                seat.name);
 }
 
-void StudioPanel::changeSetting()
+// While it doesn't run: as it lies on this Mac, or as a mere bundle that other programs find.
+QList<Part> StudioPanel::mainApp()
 {
-    const Setting *setting = m_map.setting(m_settings->currentText());
-    const QStringList value =
-        setting ? setting->values.value(m_values->currentText()) : QStringList();
-    for (qsizetype i = 0; i < value.size(); ++i)
-        m_proTools.hold(setting->spans[i], bytesFromHex(value[i]).value_or(QByteArray()));
+    for (const StudioSeat *seat : m_studio.seats)
+        if (seat->application.path == kestovan) return {};
+    const auto &files = m_studio.files;
+    if (!files.exists(kestovan))
+        return {Part(programRow("Kestovan", "not installed",
+                                {act("Install", [this] { installMainApp(m_studio); })}),
+                     "Kestovan")};
+    QList<Action> actions{act("Open File…", [this] { openFileWith(kestovan); }),
+                          act("Start", [this] { m_studio.workspace.open(kestovan); })};
+    if (!files.exists(kestovan + "/Contents/MacOS"))
+        actions.prepend(act("Remove", [this] { removeMainApp(m_studio); }));
+    return {Part(programRow("Kestovan", "closed", actions), "Kestovan")};
+}
+
+Group StudioPanel::programs()
+{
+    QList<Part> rows{program("Pro Tools", m_studio.proTools),
+                     program("EuControl", m_studio.euControl)};
+    for (StudioSeat *seat : m_studio.seats)
+        rows << program(*seat);
+    return section("Programs", rows + mainApp());
+}
+
+QCoro::Task<> StudioPanel::openFileWith(QString application)
+try {
+    const QString folder = m_studio.places.documents() + "/Kestovan/Profiles";
+    for (const QString &file : co_await m_sheets.open(
+             m_scope, {.message = "Open with " + withoutExtension(lastComponent(application)),
+                      .prompt = "Open",
+                      .folder = folder}))
+        m_studio.workspace.open(application, file);
+} catch (const Cancelled &) {
+    // The panel is going.
+}
+
+Part StudioPanel::drive(const QString &name)
+{
+    return toggle(name, m_studio.files.exists("/Volumes/" + name), [this, name](bool in) {
+        in ? m_studio.workspace.mount(name) : m_studio.workspace.eject(name);
+    });
+}
+
+Group StudioPanel::thisMac()
+{
+    StudioDevices &devices = m_studio.devices;
+    const HidDevice mouse{1, 2, false, "USB Mouse"};
+    const bool hasMouse = devices.hid && devices.hid->contains(mouse);
+    const Screen second{QRectF(2560, 0, 1920, 1080), QRectF(2560, 0, 1920, 1080)};
+    auto &screens = m_studio.screens.screens;
+    auto &refusal = m_studio.finder.refusesScripts;
+    bool notes = true;
+    for (const StudioSeat *seat : m_studio.seats)
+        notes = notes && seat->notifications.granted != Notifications::Permission::Denied;
+    const auto label = [](const QString &text) {
+        return Line{.text = text, .tone = Tone::Secondary, .width = 90};
+    };
+    return section(
+        "This Mac",
+        {Part(row({label("Plugged in"), drive("TRAVEL"), drive("SESSIONS"),
+                   toggle("Mouse", hasMouse,
+                          [&devices, mouse](bool in) {
+                              if (!devices.hid) devices.hid.emplace();
+                              in ? devices.hid->append(mouse) : void(devices.hid->removeAll(mouse));
+                          }),
+                   toggle("Second Screen", screens.contains(second),
+                          [&screens, second](bool in) {
+                              in ? screens.append(second) : void(screens.removeAll(second));
+                          })}),
+              "plugged in"),
+         Part(row({label("Allowed"),
+                   toggle("Accessibility", m_studio.accessibility.trust,
+                          [this](bool on) { m_studio.accessibility.trust = on; }),
+                   toggle("Automation", refusal == 0,
+                          [&refusal](bool on) { refusal = on ? 0 : Scripts::refused; }),
+                   toggle("Notifications", notes,
+                          [this](bool on) {
+                              for (StudioSeat *seat : m_studio.seats)
+                                  seat->notifications.granted =
+                                      on ? Notifications::Permission::Granted
+                                         : Notifications::Permission::Denied;
+                          })}),
+              "allowed"),
+         row({Space{}, act("Log In Again", [this] { m_studio.login.again(); })})});
 }

@@ -1,35 +1,46 @@
 #pragma once
 
+#include "KestovanApp/Layout/Pane.h"
+#include "KestovanApp/Layout/Sheets.h"
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "Studio/Studio.h"
 
-#include <QComboBox>
-#include <QLabel>
-#include <QPushButton>
-#include <QVBoxLayout>
-#include <QWidget>
-
-// What a person does on the studio Mac beside the program: starts and quits Pro Tools, works in
-// it, plugs drives in and out. Part of the stand-in, and looks like it.
-class StudioPanel : public QWidget {
+// What a person does on the studio Mac beside the programs: starts and quits them, works in Pro
+// Tools, plugs things in and out. Part of the stand-in.
+class StudioPanel : public Pane {
 public:
     explicit StudioPanel(Studio &studio);
 
 private:
-    QPushButton *button(const QString &text, std::function<void()> press);
-    void row(const QString &title, const QList<QWidget *> &widgets);
-    void draw();
-    void listValues();
-    void changeSetting();
+    void drawSoon();
+    Group describe();
+
+    QList<Part> questions();
+    Group programs();
+    Part program(const QString &name, StudioProgram &program);
+    Part program(StudioSeat &seat);
+    QList<Part> mainApp();
+
+    Group proTools();
+    void addMarker(const QString &name);
+    void openPreferences();
+    QList<Action> preferences();
+
+    Group thisMac();
+    Part drive(const QString &name);
+
+    QList<Part> notifications();
+    QCoro::Task<> openFileWith(QString application);
+
+    // That makes the change, and then shows it.
+    Action act(const QString &title, std::function<void()> run, bool enabled = true);
+    Action toggle(const QString &title, bool on, std::function<void(bool)> set);
 
     Studio &m_studio;
-    StudioProTools &m_proTools;
     const SettingsMap m_map;
-    QVBoxLayout *m_layout;
-    QLabel *m_state, *m_alertText;
-    QPushButton *m_start, *m_quit, *m_open, *m_close, *m_play, *m_set;
-    QComboBox *m_sessions, *m_settings, *m_values;
-    QList<QPushButton *> m_answers;
-    QMap<QString, QPushButton *> m_drives;
+    QString m_session; // chosen, not yet opened
+    bool m_drawing = false;
     std::vector<Subscription> m_following;
+    Sheets m_sheets{m_studio.files, m_studio.places, m_studio.workspace, m_studio.background};
+    Scope m_scope;
 };

@@ -102,7 +102,7 @@ private Q_SLOTS:
         installRigs(studio);
         const auto found =
             RigsPackage::in(studio.mac, AppName(studio.mac).documentsFolder()).rigs();
-        QCOMPARE(found.rigs.size(), 2);
+        QCOMPARE(found.rigs.size(), 3);
         QVERIFY(found.problems.isEmpty());
     }
 

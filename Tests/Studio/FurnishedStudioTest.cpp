@@ -1,6 +1,9 @@
 #include "Studio/FurnishedStudio.h"
 #include "Fixtures/TestStudio.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Plugins/RigsPackage.h"
 #include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "KestovanKit/Surfaces/S6Repair.h"
 
@@ -34,6 +37,22 @@ private Q_SLOTS:
                             S6Session::repairCandidates(
                                 studio.mac, lastCall, ProTools::defaultPrefs(studio.places), 300));
         QVERIFY(!repair.report.sources.isEmpty() && repair.report.cleared.isEmpty());
+    }
+
+    void holdsWhatPeopleShare()
+    {
+        TestStudio studio;
+        furnish(studio);
+        for (const QString folder :
+             {"/Users/anna/Documents/Kestovan/Profiles", "/Volumes/TRAVEL/Profiles"}) {
+            const QStringList names = studio.files.list(folder);
+            QVERIFY(names.contains("Anna.kestovan") && names.size() >= 3);
+            const Profile anna = ProfileFile::read(studio.files, folder + "/Anna.kestovan");
+            QCOMPARE(anna.files.size(), 3);
+        }
+        const auto rigs = RigsPackage::in(studio.mac, AppName(studio.mac).documentsFolder()).rigs();
+        QCOMPARE(rigs.rigs.size(), 3);
+        QVERIFY(studio.mac.system.consoleLogin());
     }
 
     void keepsWhatWasDoneInIt()

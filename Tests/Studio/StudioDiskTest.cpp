@@ -7,6 +7,21 @@ class StudioDiskTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
+    void takesWhatIsBroughtFromOutside()
+    {
+        TestStudio studio;
+        QTemporaryDir outside;
+        QFile file(outside.filePath("Mix.kestovan"));
+        QVERIFY(file.open(QIODevice::WriteOnly) && file.write("mix") == 3);
+        file.close();
+        QCOMPARE(studio.files.receive(file.fileName()), "/Users/anna/Downloads/Mix.kestovan");
+        QCOMPARE(studio.files.receive(file.fileName()), "/Users/anna/Downloads/2 Mix.kestovan");
+        QCOMPARE(studio.get("/Users/anna/Downloads/2 Mix.kestovan"), "mix");
+        studio.put("/Users/anna/a", "a");
+        QCOMPARE(studio.files.receive(studio.files.real("/Users/anna/a")), "/Users/anna/a");
+        QVERIFY(!studio.files.receive(outside.filePath("nothing")));
+    }
+
     void drivesComeBackWithWhatIsOnThem()
     {
         TestStudio studio;

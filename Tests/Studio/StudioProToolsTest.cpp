@@ -203,6 +203,24 @@ private Q_SLOTS:
         QVERIFY(studio.accessibility.observe(studio.proTools.pid(), "AXTitleChanged", [] {}));
     }
 
+    void takesItsTimeToOpenASession()
+    {
+        StudioWithProTools studio;
+        studio.open();
+        studio.proTools.openingTime = 20s;
+        studio.proTools.openSession(song);
+        studio.clock.advance(5s);
+        const auto usable = [&] {
+            for (const StudioMenuItem &item : studio.proToolsScreen->optionsMenu())
+                return item.enabled;
+            return false;
+        };
+        QCOMPARE(studio.proTools.session(), song);
+        QVERIFY(!usable());
+        studio.clock.advance(20s);
+        QVERIFY(usable());
+    }
+
     void writesOnAfterItsEnd()
     {
         StudioWithProTools studio;

@@ -1,4 +1,6 @@
 #include "Studio/StudioSeat.h"
+
+using namespace std::chrono_literals;
 #include "Fixtures/TestStudio.h"
 #include "Studio/Samples/MainAppSample.h"
 
@@ -73,6 +75,42 @@ private Q_SLOTS:
             seat->mac.application.onOpenFiles([&](const QStringList &paths) { files << paths; });
         QVERIFY(studio.workspace.open(kestovan, "/Users/anna/B.kestovan"));
         QCOMPARE(files, (QStringList{"/Users/anna/A.kestovan", "/Users/anna/B.kestovan"}));
+    }
+
+    void logsInAgain()
+    {
+        TestStudio studio;
+        installMainApp(studio);
+        StudioDialogs dialogs;
+        std::unique_ptr<StudioSeat> seat;
+        Subscription ending;
+        int starts = 0;
+        const auto start = [&] {
+            ++starts;
+            seat = std::make_unique<StudioSeat>(studio, kestovan, dialogs);
+            seat->application.onTerminate = [&] {
+                ending = studio.clock.after(0ms, [&] { seat.reset(); });
+            };
+        };
+        StudioSeat::install(studio, id, start);
+        studio.login.begin();
+        const auto first = *studio.mac.system.consoleLogin();
+        start();
+        seat->mac.loginItem.set(true);
+        studio.proTools.install("2024.10.2");
+        studio.proTools.start();
+        studio.clock.advance(1h);
+        studio.login.again();
+        studio.clock.advance(1min);
+        QCOMPARE(starts, 2);
+        QVERIFY(seat->mac.loginItem.enabled());
+        QCOMPARE(studio.proTools.pid(), 0);
+        QCOMPARE(first.secsTo(*studio.mac.system.consoleLogin()), 3600);
+
+        studio.system.login.reset();
+        const StudioLogin later(studio);
+        QCOMPARE(first.secsTo(*studio.mac.system.consoleLogin()), 3600);
+        QVERIFY(studio.mac.system.bootTime() < first);
     }
 };
 

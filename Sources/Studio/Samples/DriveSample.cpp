@@ -42,16 +42,46 @@ QMap<QString, QString> otherOptions(const LiveMap &live)
 
 } // namespace
 
-void putGuestProfiles(Studio &studio, const QString &folder)
+static Profile fromThisMac(Studio &studio, const SettingsMap &map, const QString &name)
 {
-    if (studio.files.exists(folder)) return;
     Mac &mac = studio.mac;
-    const SettingsMap map = SettingsMap::bundled(mac);
     const MergeEngine engine(map, ProTools::installedVersion(mac));
     const PrefsFile prefs = PrefsFile::read(studio.files, ProTools::defaultPrefs(studio.places),
                                             BlockSchema::bundled(mac));
     const auto captured = engine.capture(prefs, {}, FileSettings::read(mac, map).texts);
-    Profile anna = Profile::of(captured.preferences, "Anna", studio.clock.now());
+    return Profile::of(captured.preferences, name, studio.clock.now());
+}
+
+static void write(Studio &studio, const QString &folder, const QList<Profile> &profiles)
+{
+    studio.files.makePath(folder);
+    SafeWriter writer(studio.mac);
+    for (const Profile &profile : profiles)
+        ProfileFile::write(writer, folder + u'/' + profile.name + ".kestovan", profile);
+}
+
+void putProfiles(Studio &studio)
+{
+    const QString folder = studio.places.documents() + "/Kestovan/Profiles";
+    if (studio.files.exists(folder)) return;
+    const SettingsMap map = SettingsMap::bundled(studio.mac);
+    const LiveMap live = LiveMap::bundled(studio.mac);
+    Profile anna = fromThisMac(studio, map, "Anna");
+    change(anna, map, 40);
+    Profile emil = anna;
+    emil.name = "Emil";
+    change(emil, map, 7);
+    emil.live = otherOptions(live);
+    Profile frida = fromThisMac(studio, map, "Frida - Post");
+    change(frida, map, 5);
+    write(studio, folder, {anna, emil, frida});
+}
+
+void putGuestProfiles(Studio &studio, const QString &folder)
+{
+    if (studio.files.exists(folder)) return;
+    const SettingsMap map = SettingsMap::bundled(studio.mac);
+    const Profile anna = fromThisMac(studio, map, "Anna");
 
     Profile ben = anna;
     ben.name = "Ben";
@@ -60,7 +90,7 @@ void putGuestProfiles(Studio &studio, const QString &folder)
     Profile chloe = anna;
     chloe.name = "Chloe - Mixing";
     change(chloe, map, 4);
-    chloe.live = otherOptions(LiveMap::bundled(mac));
+    chloe.live = otherOptions(LiveMap::bundled(studio.mac));
     chloe.live->insert("mac.devices", "trackpad");
     chloe.live->insert("mac.tp.tapToClick", "on");
 
@@ -73,10 +103,7 @@ void putGuestProfiles(Studio &studio, const QString &folder)
             dana.settings.contains(setting.label))
             dana.settings[setting.label].spans = {Setting::favoritesHex(favourites)};
 
-    studio.files.makePath(folder);
-    SafeWriter writer(mac);
-    for (const Profile &profile : {anna, ben, chloe, dana})
-        ProfileFile::write(writer, folder + u'/' + profile.name + ".kestovan", profile);
+    write(studio, folder, {anna, ben, chloe, dana});
     const QByteArray whole = studio.files.read(folder + "/Ben.kestovan");
     studio.files.create(folder + "/Old mix room.kestovan", whole.first(whole.size() / 3));
 }

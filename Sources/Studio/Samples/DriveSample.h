@@ -7,3 +7,5 @@ class Studio;
 // differ, Dana's comes from a rig with other plug-ins, and one is damaged. Leaves a folder that
 // has profiles already as it is.
 void putGuestProfiles(Studio &studio, const QString &folder);
+// Those of the people who work at this Mac, where the main application keeps them.
+void putProfiles(Studio &studio);

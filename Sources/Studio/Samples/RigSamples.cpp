@@ -101,4 +101,17 @@ void installRigs(Studio &studio, const QString &folder)
          {northlight, "Northlight EQ 2", "2.4.1"},
          {harbour, "Harbour Keys", "5.0.2"}},
         {});
+    put(studio, folder,
+        {{"id", "1F0D7A34-90C2-4E7B-A1D5-7E2B8C35D003"},
+         {"name", "Mix Stage"},
+         {"updated", "2025-03-01T19:42:11Z"},
+         {"proTools", "2024.10.2"},
+         {"macOS", "15.3.1"},
+         {"model", "Mac14,14"}},
+        {{avid, "Channel Strip", "24.10.0"},
+         {avid, "Time Adjuster", "24.10.0"},
+         {northlight, "Northlight EQ 2", "2.5.0"},
+         {northlight, "Northlight Room", "3.0.2"},
+         {universal, "UAD Plate Room", "11.4.0"}},
+        {waves("AmberEQ", "14.12")});
 }

@@ -1,0 +1,144 @@
+#include "KestovanApp/Layout/Menus.h"
+#include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Bytes.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+#include "StudioPanel/StudioPanel.h"
+
+#include <QCursor>
+
+static QStringList recentSessions(Studio &studio)
+{
+    try {
+        return SessionFile::recentSessions(studio.files.read(ProTools::defaultPrefs(studio.places)),
+                                           studio.places.startupVolume());
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+// Entries whose paths begin alike share a submenu.
+static void put(QList<Action> &menu, const QStringList &path, const Action &action)
+{
+    if (path.size() == 1) {
+        menu << action;
+        return;
+    }
+    if (menu.isEmpty() || menu.last().title != path[0]) menu << Action{.title = path[0]};
+    put(menu.last().submenu, path.mid(1), action);
+}
+
+Group StudioPanel::proTools()
+{
+    StudioProTools &proTools = m_studio.proTools;
+    const bool running = proTools.isRunning();
+    const QString open = proTools.session();
+    QStringList sessions = recentSessions(m_studio), names;
+    if (!open.isEmpty() && !sessions.contains(open)) sessions.prepend(open);
+    for (const QString &session : sessions)
+        names << withoutExtension(lastComponent(session));
+    if (!sessions.contains(m_session)) m_session = sessions.value(0);
+
+    Action choose =
+        popUp("Session", names, int(sessions.indexOf(m_session)), [this, sessions](int chosen) {
+            m_session = sessions.value(chosen);
+            drawSoon();
+        });
+    choose.enabled = !sessions.isEmpty();
+    const bool isOpen = !open.isEmpty() && m_session == open;
+    const Action openOrClose =
+        isOpen ? act("Close", [&proTools] { proTools.closeSession(); })
+               : act(
+                     "Open", [this, &proTools] { proTools.openSession(m_session); },
+                     running && !m_session.isEmpty());
+
+    QList<Action> options;
+    if (running)
+        for (const StudioMenuItem &item : m_studio.proToolsScreen->optionsMenu()) {
+            Action entry = act(item.path.last(), item.pressed, item.enabled);
+            entry.checked = item.checked;
+            put(options, item.path.mid(1), entry);
+        }
+    const Action optionsMenu{
+        .title = "Options", .enabled = running, .look = Action::PopUp, .submenu = options};
+
+    const bool session = running && !open.isEmpty();
+    const QStringList markers = m_studio.scripting.locationNames();
+    const QString state = open.isEmpty() ? "No session is open"
+                                         : withoutExtension(lastComponent(open)) +
+                                               (proTools.isPlaying() ? " plays" : " is open") +
+                                               (proTools.hasUnsavedChanges() ? ", not saved" : "");
+    Field marker{.label = "New marker",
+                 .done = [this](const QString &name) { addMarker(name); },
+                 .hint = "kestovan: Anna",
+                 .width = 150,
+                 .enabled = session};
+    Group group{
+        .parts = {Line{.text = "Pro Tools", .size = Theme::Text::Strong},
+                  Line{state, Tone::Secondary},
+                  row({choose, openOrClose, Space{}, optionsMenu,
+                       act(
+                           "Preferences…", [this] { openPreferences(); }, running)}),
+                  Part(row({act(
+                                "Edit", [&proTools] { proTools.edit(); }, session),
+                            act(
+                                "Save", [&proTools] { proTools.saveSession(); }, session),
+                            act(
+                                proTools.isPlaying() ? "Stop" : "Play",
+                                [&proTools] {
+                                    proTools.isPlaying() ? proTools.stop() : proTools.play();
+                                },
+                                session),
+                            Space{}, Part(marker, "marker " + QString::number(markers.size()))}),
+                       "transport")},
+        .margins = {12, 12, 12, 12},
+        .ground = Group::Panel};
+    if (!markers.isEmpty())
+        group.parts << Part(Line{"Markers: " + markers.join(", "), Tone::Secondary}, "markers");
+    return group;
+}
+
+void StudioPanel::addMarker(const QString &name)
+{
+    auto &locations = m_studio.scripting.locations;
+    if (trimWhite(name).isEmpty() || m_studio.proTools.session().isEmpty()) return;
+    int number = 1;
+    for (const QJsonObject &location : locations)
+        number = std::max(number, location["number"].toInt() + 1);
+    locations << QJsonObject{
+        {"number", number}, {"name", trimWhite(name)}, {"start_time", "0"}, {"comments", ""}};
+    m_studio.proTools.edit();
+}
+
+// Made only when somebody looks: there are hundreds.
+void StudioPanel::openPreferences()
+{
+    openMenu(this, QCursor::pos(), preferences());
+}
+
+QList<Action> StudioPanel::preferences()
+{
+    StudioProTools &proTools = m_studio.proTools;
+    QList<Action> menu;
+    QMap<QString, QList<Action>> tabs;
+    for (const Setting &setting : m_map.settings) {
+        if (!setting.isMergeable() || setting.values.isEmpty()) continue;
+        QStringList held;
+        for (const SpanRef &span : setting.spans)
+            held << hexText(proTools.held(span));
+        Action choice{.title = setting.label.section(" / ", 1)};
+        for (auto value = setting.values.begin(); value != setting.values.end(); ++value) {
+            Action entry = act(value.key(), [&proTools, spans = setting.spans, hex = *value] {
+                for (qsizetype i = 0; i < hex.size(); ++i)
+                    proTools.hold(spans[i], bytesFromHex(hex[i]).value_or(QByteArray()));
+            });
+            entry.checked = *value == held;
+            choice.submenu << entry;
+        }
+        tabs[setting.tab] << choice;
+    }
+    for (auto tab = tabs.begin(); tab != tabs.end(); ++tab)
+        menu << Action{.title = tab.key(), .submenu = *tab};
+    return menu;
+}

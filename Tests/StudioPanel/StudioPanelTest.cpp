@@ -1,0 +1,109 @@
+#include "StudioPanel/StudioPanel.h"
+
+#include "Fixtures/TestStudio.h"
+#include "KestovanApp/Layout/Style.h"
+#include "Studio/FurnishedStudio.h"
+#include "Studio/Samples/MainAppSample.h"
+#include "Studio/StudioSeat.h"
+
+#include <QAbstractButton>
+#include <QLineEdit>
+
+using namespace std::chrono_literals;
+
+// What a person does on the panel happens on the studio Mac.
+class StudioPanelTest : public QObject {
+    Q_OBJECT
+
+    struct Desk : TestStudio {
+        Desk()
+        {
+            furnish(*this);
+            panel = std::make_unique<StudioPanel>(*this);
+            panel->resize(560, 700);
+            panel->show();
+        }
+        void settle(Clock::Duration time = 20s)
+        {
+            clock.advance(time);
+            for (int turn = 0; turn < 3; ++turn)
+                QCoreApplication::processEvents();
+        }
+        // The nth enabled button of that title.
+        void press(const QString &title, int nth = 0)
+        {
+            settle(0s);
+            for (auto *button : panel->findChildren<QAbstractButton *>())
+                if (button->text() == title && button->isEnabled() && nth-- == 0) {
+                    button->click();
+                    return settle();
+                }
+            QFAIL(qPrintable("no button " + title));
+        }
+        std::unique_ptr<StudioPanel> panel;
+    };
+
+private Q_SLOTS:
+    void initTestCase() { qApp->setStyle(new Style); }
+
+    void worksInProTools()
+    {
+        Desk desk;
+        desk.press("Start");
+        QVERIFY(desk.proTools.isRunning());
+        desk.press("Open");
+        QVERIFY(desk.proTools.session().endsWith("Night Train.ptx"));
+        auto *marker = desk.panel->findChild<QLineEdit *>();
+        QVERIFY(marker);
+        marker->setFocus();
+        QTest::keyClicks(marker, "kestovan: Ben");
+        QTest::keyClick(marker, Qt::Key_Return);
+        desk.settle();
+        QCOMPARE(desk.scripting.locationNames().last(), "kestovan: Ben");
+        QVERIFY(desk.proTools.hasUnsavedChanges());
+        desk.press("Save");
+        QVERIFY(!desk.proTools.hasUnsavedChanges());
+        desk.press("Play");
+        QVERIFY(desk.proTools.isPlaying());
+        desk.press("Stop");
+        desk.press("Edit");
+        desk.press("Quit");
+        desk.press("Don't Save");
+        QCOMPARE(desk.proTools.pid(), 0);
+    }
+
+    void changesThisMac()
+    {
+        Desk desk;
+        desk.press("TRAVEL");
+        QCOMPARE(desk.workspace.volumes(), QStringList());
+        desk.press("Mouse");
+        QCOMPARE(desk.devices.hid->size(), 2);
+        desk.press("Second Screen");
+        QCOMPARE(desk.screens.all().size(), 2);
+        desk.press("Accessibility");
+        QVERIFY(!desk.accessibility.trusted(false));
+        desk.press("Automation");
+        QCOMPARE(desk.mac.scripts.run("").error, Scripts::refused);
+    }
+
+    void showsNotificationsToClick()
+    {
+        Desk desk;
+        installMainApp(desk);
+        StudioDialogs dialogs;
+        StudioSeat seat(desk, "/Applications/Kestovan.app", dialogs);
+        int clicks = 0;
+        const auto clicked = seat.mac.notifications.clicked.subscribe([&] { ++clicks; });
+        seat.mac.notifications.post("Loaded “Anna”", "14 preferences");
+        desk.press("Click");
+        QCOMPARE(clicks, 1);
+        desk.press("Notifications");
+        QVERIFY(!seat.mac.notifications.post("No", "one sees it"));
+        desk.press("Quit");
+        QVERIFY(seat.application.ended);
+    }
+};
+
+QTEST_MAIN(StudioPanelTest)
+#include "StudioPanelTest.moc"
