@@ -107,7 +107,8 @@ QList<Part> StudioPanel::notifications()
 
 static Group programRow(const QString &name, const QString &state, const QList<Action> &actions)
 {
-    Group line = row({Line{.text = name, .width = 90}, Line{state, Tone::Secondary}, Space{}});
+    Group line = row({Line{.text = name, .width = 90, .wraps = false},
+                      Line{.text = state, .tone = Tone::Secondary, .wraps = false}, Space{}});
     for (const Action &action : actions)
         line.parts << action;
     return line;
@@ -196,7 +197,7 @@ Group StudioPanel::thisMac()
     for (const StudioSeat *seat : m_studio.seats)
         notes = notes && seat->notifications.granted != Notifications::Permission::Denied;
     const auto label = [](const QString &text) {
-        return Line{.text = text, .tone = Tone::Secondary, .width = 90};
+        return Line{.text = text, .tone = Tone::Secondary, .width = 90, .wraps = false};
     };
     return section(
         "This Mac",
