@@ -50,3 +50,17 @@ void follow(QObject *view, Read read, Show show)
 {
     new Following<std::decay_t<std::invoke_result_t<Read>>>(view, std::move(read), std::move(show));
 }
+
+// For a view whose description is made whole: once per turn after any property that it read has
+// changed. The view itself compares what it shows.
+template <class Describe, class Show>
+void followAll(QObject *view, Describe describe, Show show)
+{
+    struct Described {
+        std::invoke_result_t<Describe> now;
+        bool operator==(const Described &) const { return false; }
+    };
+    follow(
+        view, [describe] { return Described{describe()}; },
+        [show](const Described &described) { show(described.now); });
+}

@@ -40,7 +40,8 @@ void LineView::set(const Line &line)
     if (text() != line.text) setText(line.text); // else a selection in it would go
     setTextInteractionFlags(line.wraps ? Qt::TextSelectableByMouse : Qt::NoTextInteraction);
     setFocusPolicy(Qt::NoFocus);
-    setToolTip(line.wraps ? QString() : "<span>" + line.text.toHtmlEscaped() + "</span>");
+    const QString help = line.help.isEmpty() && !line.wraps ? line.text : line.help;
+    setToolTip(help.isEmpty() ? help : "<span>" + help.toHtmlEscaped() + "</span>");
     updateGeometry();
     update();
 }

@@ -62,6 +62,7 @@ struct Line {
     bool trailing = false; // at the far edge
     bool wraps = true; // else it ends in an ellipsis
     bool struck = false;
+    QString help = {};
     bool operator==(const Line &) const = default;
 };
 

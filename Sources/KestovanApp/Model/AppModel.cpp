@@ -1,5 +1,11 @@
 #include "KestovanApp/Model/AppModel.h"
 
+#include "KestovanApp/Model/Questions.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+using namespace std::chrono_literals;
+
 AppModel::AppModel(Mac &mac, Maps asShipped)
     : mac(mac), maps(std::move(asShipped)), writer(mac), menus(mac), ptsl(mac),
       settings(mac.defaults, mac.system), messages(mac),
@@ -22,4 +28,189 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
                  current, room),
       updates(common), diagnostics(common, library, prefs), templateHelper(common)
 {
+}
+
+void AppModel::connect()
+{
+    const auto on = [this](auto &event, auto handler) {
+        m_events.push_back(event.subscribe(std::move(handler)));
+    };
+    on(proTools.launched, [this] { run(runFollower.proToolsLaunched(), "Pro Tools started"); });
+    on(proTools.ended, [this] { run(runFollower.proToolsQuit(), "Pro Tools quit"); });
+    on(proTools.sessionOpened, [this](const OpenSession &session) {
+        run(sessions.sessionOpened(session), session.name());
+    });
+    on(proTools.sessionSaved,
+       [this](const OpenSession &session) { run(sessions.sessionSaved(session), session.name()); });
+    on(proTools.sessionClosed, [this] { sessions.sessionClosed(); });
+    on(library.changed, [this] { profilesChanged(); });
+    on(library.renamed,
+       [this](const ProfileRef &from, const ProfileRef &to) { profileRenamed(from, to); });
+    on(signedIn.unlocked, [this](const QString &) { drives.checkCopies(); });
+    on(loading.cancelled, [this](const std::optional<Before> &before, bool undone) {
+        current.loadCancelled(before, undone);
+    });
+    on(mac.application.becameActive, [this] { refreshFromDisk(); });
+    m_events.push_back(mac.application.onOpenFiles([this](const QStringList &files) {
+        run(drives.openProfileFiles(files), "Couldn't open the profile");
+    }));
+}
+
+void AppModel::start()
+{
+    keepBackups(settings.backupKeepCount.value());
+    prefs.reload();
+    library.takeOverEarlier();
+    library.refresh();
+    connect();
+    if (!proTools.now().running)
+        messages.say("Pro Tools is closed");
+    else if (!settings.watchSessions.value())
+        messages.say("Passive - Pro Tools is open");
+    run(startUp(), "Start");
+}
+
+QCoro::Task<> AppModel::attempt(QCoro::Task<> task, QString title)
+{
+    try {
+        co_await task;
+    } catch (const Failure &failure) {
+        messages.showError(title, failure.text());
+    }
+}
+
+QCoro::Task<> AppModel::startUp()
+{
+    co_await library.settled(m_scope);
+    const auto name = signedIn.now().current;
+    if (name && !library.storedProfile(*name) && !library.unavailableLocation(*name)) {
+        current.make({}, Because::Deleted);
+        settings.lastLoadedProfile.set({});
+    }
+    co_await attempt(live.refreshLive(), "Couldn't read the live settings");
+    co_await attempt(prefs.reloadPluginCatalog(), "Couldn't read the plug-ins");
+    co_await mac.notifications.request();
+    co_await attempt(room.createRoomDefaultIfNeeded(), "Couldn't make the Room Default");
+    proTools.startWatching();
+    if (proTools.now().running) runFollower.checkPrefsAtLaunch();
+
+    co_await mac.clock.sleep(m_scope, 1s);
+    automation.startScriptCommands();
+    updates.startUpdateChecks();
+    rigs.startRigTracking();
+    co_await messages.quiet(m_scope);
+    drives.startDriveWatching();
+    co_await messages.quiet(m_scope);
+    co_await askOpenAtLoginOnce();
+    co_await attempt(room.handleLogin(), "Couldn't load the Room Default");
+    if (proTools.now().running)
+        co_await attempt(window.afterProToolsStarted(), "Pro Tools' Preferences window");
+}
+
+QCoro::Task<> AppModel::askOpenAtLoginOnce()
+{
+    const QString key = "openAtLoginDefaulted";
+    if (!mac.application.info("CFBundleIdentifier") || mac.defaults.get<bool>(key).value_or(false))
+        co_return;
+    mac.defaults.set(key, true);
+    if (mac.loginItem.enabled()) co_return;
+    const QString display = AppName(mac).display();
+    const Answer answer = co_await messages.ask(
+        m_scope, {"Open " + display + " when you log in?",
+                  display + " then sits in the menu bar and is ready when Pro Tools starts; the "
+                            "Room Default can load at each login. You can change this in Settings "
+                            "› General.",
+                  {"Open at Login", "Not Now"}});
+    if (Questions::yes(answer)) setLaunchAtLogin(true);
+}
+
+void AppModel::setLaunchAtLogin(bool on)
+{
+    try {
+        mac.loginItem.set(on);
+    } catch (const Failure &failure) {
+        messages.showError("Couldn't change Open at Login",
+                           "Make sure " + AppName(mac).display() +
+                               " is in your Applications folder, then try again. (" +
+                               failure.text() + ")");
+    }
+}
+
+void AppModel::refreshFromDisk()
+{
+    library.refresh();
+    if (!ProTools::isRunning(mac.workspace)) prefs.reload();
+}
+
+void AppModel::keepBackups(int count)
+{
+    settings.backupKeepCount.set(count);
+    writer.setKeepCount(count > 0 ? std::optional(count) : std::nullopt);
+    writer.trashOldBackups();
+}
+
+void AppModel::profilesChanged()
+{
+    rigs.reloadRigs();
+    automation.writeScriptInfo();
+}
+
+// Everybody who remembers a profile by its file or name.
+void AppModel::profileRenamed(const ProfileRef &from, const ProfileRef &to)
+{
+    signedIn.renamed(from.name, to.name);
+    capture.renamed(from, to);
+    loading.renamed(from, to);
+    current.renamed(from, to);
+    sessions.renamed(from, to);
+}
+
+QCoro::Task<> AppModel::tell(QCoro::Task<Outcome> task, QString title)
+{
+    const Outcome outcome = co_await task;
+    if (!outcome.done && !outcome.text.isEmpty()) messages.showError(title, outcome.text);
+}
+
+void AppModel::undo()
+{
+    run(tell(loading.undoLastApply(), "Couldn't undo the last load"),
+        "Couldn't undo the last load");
+}
+
+QCoro::Task<> AppModel::arrangeFinder(Profile profile)
+{
+    return tell(finder.arrangeFinder(std::move(profile), false, false),
+                "Couldn't arrange the Finder windows");
+}
+
+QCoro::Task<> AppModel::signOut()
+{
+    return tell(room.signOut(), "Couldn't reset the room");
+}
+
+QCoro::Task<bool> AppModel::mayLose(QString title, QString message)
+{
+    const Answer answer =
+        co_await messages.ask(m_scope, {title, message, {"Cancel", "Quit Anyway"}, 0});
+    co_return answer.button == 1;
+}
+
+QCoro::Task<> AppModel::quit()
+{
+    const auto quoted = [](const QString &file) {
+        return Questions::quoted(withoutExtension(lastComponent(file)));
+    };
+    const QString discards = "Quitting " + AppName(mac).display() + " discards them. ";
+    if (const auto file = templateHelper.now().file; file && templateHelper.pendingEdit()) {
+        const bool go =
+            co_await mayLose("Template Helper changes to " + quoted(*file) + " aren't saved",
+                             discards + "Save in the Template Helper window keeps them.");
+        if (!go) co_return;
+    }
+    mac.application.terminate();
+}
+
+QCoro::Task<> AppModel::showOtherRig(OtherRig other)
+{
+    return showOtherRigList(common, m_scope, std::move(other));
 }

@@ -3,6 +3,7 @@
 #include "KestovanApp/Model/Automation.h"
 #include "KestovanApp/Model/Diagnostics.h"
 #include "KestovanApp/Model/Draft.h"
+#include "KestovanApp/Model/OtherRig.h"
 #include "KestovanApp/Model/RunFollower.h"
 #include "KestovanApp/Model/TemplateHelperState.h"
 #include "KestovanApp/Model/Updates.h"
@@ -12,6 +13,30 @@
 class AppModel {
 public:
     AppModel(Mac &mac, Maps maps);
+
+    // Once, before the windows: what is there is read, and everybody follows what happens.
+    void start();
+    // Asks about changes that aren't saved, then ends the program.
+    QCoro::Task<> quit();
+    void undo(); // the last load
+    bool canUndo() const { return loading.canUndo(); }
+    QCoro::Task<> arrangeFinder(Profile profile);
+    QCoro::Task<> signOut();
+    QCoro::Task<> showOtherRig(OtherRig other);
+    void keepBackups(int count); // below 1: all
+    void setLaunchAtLogin(bool on);
+    // For the menus and windows that show what can change on disk meanwhile.
+    void refreshFromDisk();
+
+    // What a person began in a window. A failure nobody caught is told under the title.
+    template <class T>
+    void run(QCoro::Task<T> task, const QString &title)
+    {
+        if constexpr (std::is_void_v<T>)
+            messages.start(m_scope, std::move(task), title);
+        else
+            messages.start(m_scope, forgetting(std::move(task)), title);
+    }
 
     Mac &mac;
     const Maps maps;
@@ -45,13 +70,21 @@ public:
     Diagnostics diagnostics;
     TemplateHelperState templateHelper;
 
-    // What a person began in a window. A failure nobody caught is told under the title.
-    void run(QCoro::Task<> task, const QString &title)
-    {
-        messages.start(m_scope, std::move(task), title);
-    }
-
 private:
+    template <class T>
+    static QCoro::Task<> forgetting(QCoro::Task<T> task)
+    {
+        co_await task;
+    }
+    void connect();
+    void profilesChanged();
+    void profileRenamed(const ProfileRef &from, const ProfileRef &to);
+    QCoro::Task<> startUp();
+    QCoro::Task<> attempt(QCoro::Task<> task, QString title); // one that fails stops no other
+    QCoro::Task<> tell(QCoro::Task<Outcome> task, QString title);
+    QCoro::Task<> askOpenAtLoginOnce();
+    QCoro::Task<bool> mayLose(QString title, QString message);
+
     std::vector<Subscription> m_events;
     Scope m_scope;
 };

@@ -105,6 +105,7 @@ AppSettings::AppSettings(Defaults &defaults, SystemInfo &system)
       autoCreateProfiles(plain(defaults, "autoCreateProfiles", true)),
       profileOverridesSession(plain(defaults, "profileOverridesSession", false)),
       keyOnlyWhileCurrent(plain(defaults, "keyOnlyWhileCurrent", false)),
+      showsProfileInfo(plain(defaults, "showProfileInfo", true)),
       backupKeepCount(plain(defaults, "backupKeepCount", 50)), recallDefaults(recalls(defaults)),
       learnedPluginNames(names(defaults)), hiddenRigBanners(list(defaults, "hiddenRigBanners")),
       currentProfileName(

@@ -46,6 +46,7 @@ public:
     Stored<bool> watchSessions; // false: Passive, Pro Tools isn't followed
     Stored<bool> loadRoomAtQuit, autoApplyLive, autoCreateProfiles;
     Stored<bool> profileOverridesSession, keyOnlyWhileCurrent;
+    Stored<bool> showsProfileInfo; // the column beside a profile's page
     Stored<int> backupKeepCount; // below 1: every backup
     Stored<QMap<QString, Recall>> recallDefaults;
     Stored<QMap<QString, QString>> learnedPluginNames; // by plug-in id

@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/Capture.h"
 #include "KestovanApp/Model/FinderWindows.h"
+#include "KestovanApp/Model/LiveNote.h"
 #include "KestovanApp/Model/Loading.h"
 
 enum class Because { Chosen, Marker, Loaded, RoomReset, SignedOut, Deleted, PutBack };
@@ -14,12 +15,13 @@ public:
                    ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
                    FinderWindows &finder, Capture &capture, Loading &loading);
 
-    std::optional<Watched> watched() const;
-    Differences differences() const;
-    bool hasKey() const;
+    std::optional<Watched> watched() const { return m_watched; }
+    Differences differences() const; // of the watched profile
+    bool hasKey() const;             // the watched profile's own session is open
+    // The person is to know, or to decide, about preferences.
     bool prefsAttention() const;
 
-    void make(std::optional<ProfileRef> profile, Because why);
+    void make(const std::optional<ProfileRef> &profile, Because why);
     // `make`, then watches it; how many preferences differ.
     int watchProfile(const StoredProfile &profile, Because why, bool created = false);
     void clearWatchedProfile();
@@ -32,9 +34,21 @@ public:
     // Banner, menu and questions about changed preferences.
     QCoro::Task<> answer(PrefsAnswer answer);
     void expect(int differences); // RunFollower: the choice that waits after a quit
+    void dontAskAtQuit();
+    void keepWatching(); // a choice that was put aside
+    void loadCancelled(const std::optional<Before> &before, bool undone);
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
+    void change(const std::function<void(Watched &)> &change);
+    std::optional<StoredProfile> watchedProfile() const;
+    std::optional<LoadRequest> watchedLoad() const;
+    void arrangeFinder(const QString &file);
+    QCoro::Task<> alreadyLoaded(StoredProfile profile, LiveCounts live);
+    QCoro::Task<> updateWatched();
+    void viewChanges();
+    void notNow();
+
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
@@ -45,5 +59,11 @@ private:
     FinderWindows &m_finder;
     Capture &m_capture;
     Loading &m_loading;
+    QProperty<std::optional<Watched>> m_watched;
+
+    // Counted anew when one of these is another.
+    mutable std::shared_ptr<const Comparison> m_countedBy;
+    mutable std::optional<StoredProfile> m_countedOf;
+    mutable Differences m_differences;
     Scope m_scope;
 };

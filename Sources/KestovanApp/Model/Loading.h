@@ -37,6 +37,9 @@ struct LoadRequest {
     std::optional<How> how; // already chosen, not asked again
     bool operator==(const LoadRequest &) const = default;
 };
+// As texts name it: “Anna”, "the previous preferences".
+QString loadLabel(const LoadRequest &load);
+
 struct QueuedLoad {
     LoadRequest load;
     std::optional<Before> before;

@@ -1,6 +1,10 @@
 #include "KestovanApp/Model/RunFollower.h"
 
-#include "KestovanApp/Model/NotBuilt.h"
+#include "KestovanApp/Services/TrashService.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+using Questions::counted, Questions::quoted;
 
 RunFollower::RunFollower(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
                          PrefsWindow &window, LiveSettings &live, Surfaces &surfaces, Rigs &rigs,
@@ -12,35 +16,337 @@ RunFollower::RunFollower(Common &common, SignedIn &signedIn, Library &library, P
 {
 }
 
-QCoro::Task<> RunFollower::proToolsLaunched()
+bool RunFollower::isClosed() const
 {
-    notBuilt();
-    co_return;
+    return !ProTools::isRunning(m_common.mac.workspace);
 }
 
-QCoro::Task<> RunFollower::proToolsQuit()
+// Pro Tools started again before a load could be written. A load that follows a trash waits for
+// the preferences that this run will make.
+bool RunFollower::lostLoad(const Waiting &waiting)
 {
-    notBuilt();
-    co_return;
+    if (!waiting.load) return false;
+    if (waiting.load->followsTrash) {
+        m_loading.queueAfterTrash(waiting.load->load);
+        return false;
+    }
+    m_common.messages.showError(loadLabel(waiting.load->load) + " wasn't loaded",
+                                "Pro Tools was reopened before its preferences could be written, "
+                                "so nothing was changed. Load it again - it will go in the next "
+                                "time Pro Tools quits.");
+    return true;
+}
+
+QCoro::Task<> RunFollower::becomeReady()
+{
+    const Run then = m_common.proTools.now();
+    const QString waits = "Waiting for Pro Tools to finish starting";
+    co_await m_common.proTools.whenProToolsReady(m_scope, "reading its menus");
+    if (m_common.proTools.now().number != then.number) co_return;
+    if (m_common.messages.sessionStatus().startsWith(waits))
+        m_common.messages.say("Pro Tools is open - no session yet");
+    co_await m_live.refreshLive();
+}
+
+QCoro::Task<> RunFollower::proToolsLaunched()
+{
+    const bool follows = m_common.settings.watchSessions.value();
+    m_common.messages.say("Pro Tools is open - no session yet");
+    if (m_trash.value()) {
+        m_trash = std::nullopt;
+        m_common.messages.showError("Preferences not trashed",
+                                    "Pro Tools was started again first. Nothing was changed.");
+    }
+    m_signedIn.setKey({});
+    m_signedIn.forgetRun();
+    m_capture.forgetAtQuit();
+    m_sessions.forgetRun();
+    lostLoad(m_loading.take());
+    m_current.clearWatchedProfile();
+    if (follows)
+        checkPrefsAtLaunch();
+    else
+        m_common.messages.say("Passive - Pro Tools is open");
+    co_await becomeReady();
+    co_await m_window.afterProToolsStarted();
 }
 
 void RunFollower::checkPrefsAtLaunch()
 {
-    notBuilt();
+    const auto current = m_signedIn.now().current;
+    const auto profile = current ? m_library.storedProfile(*current) : std::nullopt;
+    if (!profile || !m_common.settings.watchSessions.value()) return;
+    const int count = m_current.watchProfile(*profile, Because::Loaded);
+    if (count)
+        m_common.messages.say(counted(count, "preference") +
+                              (count == 1 ? " differs from " : " differ from ") +
+                              quoted(profile->profile.name));
 }
 
-void RunFollower::applyWatchMode(bool)
+void RunFollower::applyWatchMode(bool follow)
 {
-    notBuilt();
+    m_common.settings.watchSessions.set(follow);
+    const bool running = m_common.proTools.now().running;
+    if (follow) {
+        m_common.messages.say(running ? QString() : QString("Pro Tools is closed"));
+        if (running) checkPrefsAtLaunch();
+    } else {
+        m_sessions.forget();
+        m_signedIn.setKey({});
+        m_current.clearWatchedProfile();
+        m_common.messages.say(running ? "Passive - Pro Tools is open" : "Pro Tools is closed");
+    }
+    m_common.proTools.observeSessions(follow);
 }
 
-QCoro::Task<> RunFollower::startTrash(TrashRequest)
+QCoro::Task<> RunFollower::proToolsQuit()
 {
-    notBuilt();
-    co_return;
+    m_loading.proToolsQuit();
+    m_sessions.forgetRun();
+    m_common.messages.say("Pro Tools is closed");
+    m_rigs.refreshRig(false);
+    m_common.messages.start(m_scope, m_live.refreshLive(), "Live settings");
+    m_common.messages.start(m_scope, m_prefs.reloadPluginCatalog(), "Plug-ins");
+    if (!co_await m_common.proTools.prefsWritten(m_scope)) co_return; // its start took over
+    co_await m_common.messages.quiet(m_scope);
+    if (!isClosed()) co_return;
+    co_await quitWork();
+    m_prefs.reload();
 }
 
-std::optional<TrashRequest> RunFollower::pendingTrash() const
+QCoro::Task<> RunFollower::quitWork()
 {
-    return {};
+    m_prefs.reload();
+    co_await m_capture.updateAtQuit();
+    if (!isClosed()) co_return;
+    if (const auto trash = m_trash.value()) {
+        m_trash = std::nullopt;
+        co_await performTrash(*trash);
+        co_return;
+    }
+    m_prefs.keepVersionSample();
+    if (co_await m_capture.offerUpdateForNewVersion()) m_current.clearWatchedProfile();
+    if (!isClosed()) co_return;
+    co_await offerFavorites(m_loading.waiting());
+    if (!isClosed()) co_return;
+    if (co_await continueLoad(m_loading.take())) co_return;
+    const auto watched = m_current.watched();
+    if (m_common.settings.watchSessions.value() && watched && watched->askAtQuit)
+        co_await offerChanges();
+    if (!isClosed()) co_return;
+    const bool skip = std::exchange(m_skipRoomOnce, false);
+    if (skip || !m_common.settings.loadRoomAtQuit.value()) co_return;
+    const Outcome reset = co_await m_room.resetRoomAtQuit();
+    if (!reset.done) m_common.messages.showError("Couldn't reset the room", reset.text);
+}
+
+QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting)
+{
+    if (!waiting.load && !waiting.restart) co_return false;
+    if (waiting.load) {
+        const LoadRequest &load = waiting.load->load;
+        const auto *profile = std::get_if<ProfileRef>(&load.source);
+        const auto watched = m_current.watched();
+        if (profile && watched && watched->profile.file == profile->file)
+            m_current.clearWatchedProfile();
+        co_await m_loading.run(load, waiting.restart.has_value());
+    }
+    if (waiting.restart && isClosed()) m_common.proTools.launch(waiting.restart->session);
+    co_return true;
+}
+
+// Favourites, shortcuts and presets are written at the quit: whose session was open first in this
+// run made them.
+QCoro::Task<> RunFollower::offerFavorites(const Waiting &waiting)
+{
+    const auto owner = m_signedIn.now().firstKey;
+    const auto profile = owner ? m_library.storedProfile(*owner) : std::nullopt;
+    m_signedIn.forgetRun();
+    if (!profile) co_return;
+    const auto *queued =
+        waiting.load ? std::get_if<ProfileRef>(&waiting.load->load.source) : nullptr;
+    if (queued && queued->file == profile->file) co_return;
+    const auto watched = m_current.watched();
+    if (!waiting.load && watched && watched->profile.file == profile->file && m_current.hasKey())
+        co_return; // all its changes are asked about together
+    m_prefs.reload();
+    const auto compared = m_prefs.compare();
+    const auto plan = compared->profilePlan(profile->profile, quitOnlyLabels());
+    QStringList labels, titles;
+    for (const MergeEngine::Change &change : plan.changes)
+        labels << change.setting.label;
+    labels += plan.fileChanges.keys();
+    if (labels.isEmpty()) co_return;
+    for (const QString &label : labels) {
+        const Setting *setting = compared->map().setting(label);
+        titles << (setting ? compared->displayTitle(*setting) : label);
+    }
+    const QString name = profile->profile.name;
+    const Answer answer =
+        co_await m_common.messages.ask(m_scope, Questions::saveFavorites(name, titles));
+    if (!Questions::yes(answer) || !isClosed()) co_return;
+    const Saved saved =
+        co_await m_capture.savePrefs(*profile, QSet<QString>(labels.begin(), labels.end()));
+    if (saved)
+        m_common.messages.notify("Saved favorites and shortcuts to " + quoted(name),
+                                 "Changed: " + titles.join(", ") + ".");
+}
+
+// "3 changed preferences and 1 changed live setting"
+static QString changesText(int prefs, qsizetype eucon, qsizetype live)
+{
+    QStringList what;
+    if (prefs) what << counted(prefs, "changed preference");
+    if (eucon) what << counted(eucon, "changed EuControl setting");
+    if (live) what << counted(live, "changed live setting");
+    return what.join(" and ");
+}
+
+QCoro::Task<> RunFollower::offerChanges()
+{
+    const auto watched = m_current.watched();
+    const auto profile = m_library.at(watched->profile.file);
+    if (!profile) co_return;
+    if (watched->created) { // it began as Pro Tools was: so it goes on
+        co_await m_current.answer(PrefsAnswer::Update);
+        co_return;
+    }
+    m_prefs.reload();
+    if (!m_prefs.now()->file) co_return;
+    const QString name = profile->profile.name;
+    const int prefs = m_current.differences().count;
+    const qsizetype eucon = m_surfaces.changes(profile->profile).size();
+    const int both = prefs + int(eucon);
+    const QStringList live = m_live.liveChangesAtQuit(profile->profile);
+    if (!both && live.isEmpty()) {
+        m_common.messages.say("Pro Tools matches " + quoted(name));
+        m_current.clearWatchedProfile();
+        co_return;
+    }
+    m_current.expect(both);
+    QStringList parts;
+    if (both) parts << counted(both, "preference");
+    if (!live.isEmpty()) parts << counted(live.size(), "live setting");
+    m_common.messages.say(parts.join(" and ") +
+                          (both + live.size() == 1 ? " differs from " : " differ from ") +
+                          quoted(name));
+    if (!m_current.hasKey()) co_return;
+
+    const auto room =
+        m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;
+    const Questions::QuitFacts facts{.profile = name,
+                                     .prefs = both,
+                                     .live = int(live.size()),
+                                     .what = changesText(prefs, eucon, live.size()),
+                                     .room =
+                                         room ? std::optional(room->profile.name) : std::nullopt,
+                                     .manualChangesDone = watched->manualChangesDone};
+    const auto answer = Questions::quitChangesAnswer(
+        co_await m_common.messages.ask(m_scope, Questions::quitChanges(facts)), facts);
+    if (isClosed()) co_await keepChanges(*profile, answer, both, live);
+}
+
+QCoro::Task<> RunFollower::keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
+                                       int prefs, QStringList live)
+{
+    const QString name = quoted(profile.profile.name);
+    if (answer.what == Questions::AtQuitAnswer::Ignore) {
+        m_current.keepWatching();
+        co_return;
+    }
+    if (answer.what == Questions::AtQuitAnswer::Revert) {
+        if (prefs)
+            co_await m_current.answer(PrefsAnswer::Load);
+        else
+            m_current.clearWatchedProfile();
+        co_return;
+    }
+    const bool takesLive = answer.live && !live.isEmpty(), takesPrefs = answer.prefs && prefs;
+    if (takesLive) {
+        const Saved saved = m_live.saveLiveValues(profile, live);
+        if (!saved)
+            m_common.messages.showError("Couldn't update " + name, saved.why);
+        else
+            profile = saved.profile;
+        if (saved && !takesPrefs)
+            m_common.messages.notify("Updated " + name,
+                                     "Saved " + counted(live.size(), "live setting") + ".");
+    }
+    if (takesPrefs) co_await m_capture.savePrefs(profile);
+    m_current.clearWatchedProfile();
+}
+
+QList<StoredProfile> RunFollower::trashStartChoices() const
+{
+    QList<StoredProfile> choices;
+    for (const StoredProfile &profile : m_library.profiles())
+        if (!m_library.isRoom(profile.file)) choices << profile;
+    const FinderOrder order;
+    std::stable_sort(choices.begin(), choices.end(),
+                     [&](const StoredProfile &a, const StoredProfile &b) {
+                         return order(a.profile.name, b.profile.name);
+                     });
+    if (const auto room = m_library.roomDefault()) choices.prepend(*room);
+    return choices;
+}
+
+QCoro::Task<> RunFollower::startTrash(TrashRequest request)
+{
+    if (request.items.isEmpty()) co_return;
+    const Turn turn =
+        co_await m_common.proTools.whenTransportStopped(m_scope, "trashing preferences");
+    if (turn != Turn::Go) co_return;
+    if (isClosed()) {
+        co_await performTrash(request);
+        co_return;
+    }
+    const auto session = m_common.proTools.now().session;
+    request.session = session ? std::optional(session->file) : std::nullopt;
+    m_trash = request;
+    m_common.messages.say("Quitting Pro Tools to trash its preferences…");
+    if (co_await m_common.proTools.quit(m_scope) || m_trash.value() != request) co_return;
+    m_trash = std::nullopt;
+    m_common.messages.say("Pro Tools didn't quit - preferences not trashed");
+    m_common.messages.notify("Preferences not trashed",
+                             "Pro Tools didn't quit. Nothing was changed.");
+}
+
+// What the report says about the profile that follows.
+QCoro::Task<QString> RunFollower::startAfterTrash(const TrashRequest &request)
+{
+    if (!request.start) co_return {};
+    const LoadRequest load{.source = *request.start};
+    const QString name = quoted(request.start->name);
+    if (!m_common.mac.files.target(m_prefs.path())) {
+        m_loading.queueAfterTrash(load);
+        co_return " " + name + " loads when you next quit Pro Tools.";
+    }
+    const LoadOutcome loaded = co_await m_loading.run(load);
+    co_return loaded.error ? " " + name + " wasn't loaded." : " Loaded " + name + ".";
+}
+
+QCoro::Task<> RunFollower::performTrash(TrashRequest request)
+{
+    if (!isClosed()) co_return;
+    const auto last = m_common.settings.lastLoadedProfile.value();
+    const auto [trashed, failed] =
+        TrashService::trash(m_common.mac, m_common.writer, request.items,
+                            (last ? *last + " · " : QString()) + "before trashing");
+    const bool gone = trashed.contains(lastComponent(m_prefs.path())) &&
+                      !m_common.mac.files.target(m_prefs.path());
+    if (gone) m_common.settings.lastLoadedProfile.set({});
+    m_prefs.reload();
+    m_skipRoomOnce = gone && !request.start && m_common.settings.loadRoomAtQuit.value();
+    const QString follows = co_await startAfterTrash(request);
+    m_common.messages.say(
+        "Trashed " +
+        (trashed.size() == 1 ? trashed.first() : QString::number(trashed.size()) + " items") + "." +
+        follows);
+    if (failed.isEmpty())
+        m_common.messages.notify("Pro Tools' preferences trashed",
+                                 "Backed up first; they're in the Trash." + follows);
+    else
+        m_common.messages.showError("Some items couldn't be trashed",
+                                    failed.join(u'\n') + "\n\nThey were left as they were.");
+    if (request.reopen && isClosed()) m_common.proTools.launch(request.session);
 }

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "KestovanApp/Model/Questions.h"
 #include "KestovanApp/Model/RoomDefault.h"
 
 struct TrashRequest {
-    QStringList items;
-    std::optional<ProfileRef> start;
+    QStringList items;               // paths
+    std::optional<ProfileRef> start; // loaded afterwards
     bool reopen = false;
-    std::optional<QString> session;
+    std::optional<QString> session; // to open then
     bool operator==(const TrashRequest &) const = default;
 };
 
@@ -23,9 +24,22 @@ public:
     void checkPrefsAtLaunch();
     void applyWatchMode(bool follow);
     QCoro::Task<> startTrash(TrashRequest request);
-    std::optional<TrashRequest> pendingTrash() const;
+    std::optional<TrashRequest> pendingTrash() const { return m_trash; }
+    QList<StoredProfile> trashStartChoices() const; // the Room Default first
 
 private:
+    QCoro::Task<> becomeReady();
+    bool lostLoad(const Waiting &waiting);
+    QCoro::Task<> quitWork();
+    QCoro::Task<> offerFavorites(const Waiting &waiting);
+    QCoro::Task<bool> continueLoad(Waiting waiting); // false: nothing waited
+    QCoro::Task<> offerChanges();
+    QCoro::Task<> keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer, int prefs,
+                              QStringList live);
+    QCoro::Task<> performTrash(TrashRequest request);
+    QCoro::Task<QString> startAfterTrash(const TrashRequest &request);
+    bool isClosed() const;
+
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
@@ -39,5 +53,7 @@ private:
     CurrentProfile &m_current;
     SessionFollower &m_sessions;
     RoomDefault &m_room;
+    QProperty<std::optional<TrashRequest>> m_trash; // waits for Pro Tools to quit
+    bool m_skipRoomOnce = false;
     Scope m_scope;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/CurrentProfile.h"
+#include "KestovanApp/Model/MarkerDecision.h"
 #include "KestovanApp/Model/PrefsWindow.h"
 
 struct SwitchQuestion {
@@ -20,7 +21,7 @@ struct Followed {
     std::optional<QString> marker, guestOf;
     std::optional<SwitchQuestion> question;
     std::optional<Approval> approval;
-    bool stayed = false;
+    bool stayed = false; // asked which of several, and told to stay
     bool operator==(const Followed &) const = default;
 };
 
@@ -32,23 +33,53 @@ public:
                     Surfaces &surfaces, Capture &capture, Loading &loading,
                     CurrentProfile &current);
 
-    std::optional<Followed> now() const;
+    std::optional<Followed> now() const { return m_now; }
     void dropQuestion(); // and the guest state
     void forget();       // the session
     void forgetRun();    // also which profile was announced
     QCoro::Task<> sessionOpened(OpenSession session);
     QCoro::Task<> sessionSaved(OpenSession session);
     void sessionClosed();
+
     QCoro::Task<> selectCurrentProfile(std::optional<QString> name);
     QCoro::Task<> switchToSessionProfile();
     void stayAsCurrentProfile();
+
+    // A new profile from Pro Tools, marked in the open session when that is wanted.
     QCoro::Task<> capture(QString name, bool addMarker);
+    // The marker in the open session, too.
     QCoro::Task<> renameProfile(StoredProfile profile);
-    // Why it can't be renamed now; nothing: it can.
+    // Why not now, without a full stop; nothing: it can be.
     std::optional<QString> whyNotRenamed(const ProfileRef &profile) const;
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
+    // What was done for an opened session, for its report.
+    struct Report {
+        std::optional<QString> live, session, switched;
+        QStringList notes() const;
+    };
+
+    void change(const std::function<void(Followed &)> &change);
+    bool isStill(const OpenSession &session) const;
+    QCoro::Task<> readMarkers(OpenSession session);
+    QCoro::Task<> decide(OpenSession session, std::optional<QStringList> markers);
+    QCoro::Task<> noMarker(OpenSession session);
+    QCoro::Task<> askWhich(OpenSession session, QStringList markers);
+    QCoro::Task<> workAsGuest(OpenSession session, QString marker);
+    QCoro::Task<> follow(OpenSession session, FollowMarker decision);
+    QCoro::Task<> createProfile(OpenSession session, QString name, Report report);
+    QCoro::Task<> finish(OpenSession session, StoredProfile profile, Report report);
+    QCoro::Task<> askAboutPrefs(OpenSession session, StoredProfile profile, int count,
+                                QStringList notes);
+    void tell(const OpenSession &session, const StoredProfile &profile, const Report &report);
+    bool isAway(const OpenSession &session, const QString &marker, bool guest);
+
+    QCoro::Task<> choose(StoredProfile profile, Choosing meaning, int differences);
+    QCoro::Task<> addMarker(StoredProfile profile);
+    QCoro::Task<> renameMarker(StoredProfile profile, QString name, Run then);
+    std::optional<QString> nameProblem(const QString &name, const QString &old) const;
+
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
@@ -60,5 +91,10 @@ private:
     Capture &m_capture;
     Loading &m_loading;
     CurrentProfile &m_current;
+
+    QProperty<std::optional<Followed>> m_now;
+    QMap<QString, QString> m_chosen;    // of several markers, by session file
+    std::optional<QString> m_announced; // the profile told last in this run of Pro Tools
+    std::unique_ptr<Scope> m_asking;    // ends the question when it is answered elsewhere
     Scope m_scope;
 };

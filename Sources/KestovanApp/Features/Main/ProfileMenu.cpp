@@ -84,9 +84,8 @@ QList<Action> profileMenu(AppModel &model, const QString &file)
     const auto noRename = model.sessions.whyNotRenamed(profile.ref());
     const auto current = model.signedIn.now().current;
 
-    const QList<Action> targets =
-        places(model, profile,
-               [&model, profile](const QString &folder) { move(model, profile, folder); });
+    const QList<Action> targets = places(
+        model, profile, [&model, profile](const QString &folder) { move(model, profile, folder); });
     QList<Action> copies = places(model, profile, [&model, profile, name](const QString &folder) {
         model.run(model.drives.copy(profile, folder), "Couldn't copy " + name);
     });

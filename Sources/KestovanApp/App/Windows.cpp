@@ -1,0 +1,46 @@
+#include "KestovanApp/App/Windows.h"
+
+#include "KestovanApp/Features/Main/MainWindow.h"
+#include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
+
+Windows::Windows(AppModel &model) : m_model(model)
+{
+    m_opened = model.showing.opened.subscribe(
+        [this](Window window, const QString &tab) { open(window, tab); });
+    m_needed = model.messages.needsMainWindow.subscribe([this] { open(Window::Main); });
+}
+
+Windows::~Windows() = default;
+
+std::unique_ptr<QWidget> Windows::make(Window window)
+{
+    switch (window) {
+    case Window::Main:
+        return std::make_unique<MainWindow>(m_model);
+    case Window::TemplateHelper:
+        return std::make_unique<TemplateHelperWindow>(m_model.templateHelper);
+    case Window::Plugins:
+    case Window::Console:
+    case Window::Help:
+    case Window::Scripts:
+    case Window::Settings:
+        break;
+    }
+    return {};
+}
+
+QWidget *Windows::at(Window window)
+{
+    std::unique_ptr<QWidget> &made = m_windows[window];
+    if (!made) made = make(window);
+    return made.get();
+}
+
+void Windows::open(Window window, const QString &)
+{
+    QWidget *view = at(window);
+    if (!view) return m_model.messages.showError("This window isn't there yet", {});
+    view->show();
+    view->raise();
+    view->activateWindow();
+}

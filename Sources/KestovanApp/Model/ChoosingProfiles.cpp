@@ -1,0 +1,276 @@
+#include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Model/SessionFollower.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+
+using Questions::quoted;
+
+QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
+{
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
+    if (turn != Turn::Go) co_return;
+    const Run run = m_common.proTools.now();
+    const auto followed = m_now.value();
+    const auto stored = name ? m_library.storedProfile(*name) : std::nullopt;
+    if (stored && run.running) m_prefs.reload();
+    const int differences = stored ? m_prefs.compare()->differences(stored->profile).count : 0;
+    const Choosing meaning =
+        whatChoosingMeans({.name = name,
+                           .current = m_signedIn.now().current,
+                           .marker = followed ? followed->marker : std::nullopt,
+                           .listed = stored.has_value(),
+                           .follows = m_common.settings.watchSessions.value(),
+                           .running = run.running,
+                           .session = run.session.has_value(),
+                           .differences = differences});
+    switch (meaning) {
+    case Choosing::Nothing:
+        co_return;
+    case Choosing::NoProfile:
+        m_current.make({}, Because::Chosen);
+        m_current.clearWatchedProfile();
+        co_return;
+    case Choosing::SessionsOwn:
+        if (followed->question) {
+            co_await switchToSessionProfile();
+            co_return;
+        }
+        change([&](Followed &now) { now.approval = Approval{*name}; });
+        co_await readMarkers(followed->session);
+        co_return;
+    case Choosing::NotListed:
+        m_common.messages.showError(quoted(*name) + " isn't there",
+                                    "Its file is gone, or lies where this Mac can't reach it now.");
+        co_return;
+    default:
+        m_drives.offerToRemember(stored->file);
+        co_await choose(*stored, meaning, differences);
+    }
+}
+
+QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, int differences)
+{
+    const QString name = profile.profile.name;
+    LoadRequest load{.source = profile.ref(), .count = differences};
+    const Before before = m_current.before();
+    if (meaning == Choosing::Passive || meaning == Choosing::LoadNow) {
+        m_current.clearWatchedProfile();
+        m_current.make(profile.ref(), Because::Chosen);
+        m_library.select(profile.file);
+        if (meaning == Choosing::Passive) {
+            m_common.messages.say("Working as " + quoted(name) +
+                                  " - choose Load to set Pro Tools up");
+            co_return;
+        }
+        load.how = How::Now;
+        co_await m_loading.requestApply(load);
+        co_return;
+    }
+    if (meaning == Choosing::AskToLoad) {
+        const How how = co_await m_loading.accept(load);
+        if (how == How::No) co_return;
+        co_await m_current.switchTo(profile);
+        co_await m_loading.carryOut(load, how, before);
+        co_return;
+    }
+    if (meaning == Choosing::AskWithSession) {
+        const Run then = m_common.proTools.now();
+        const Answer answer = co_await m_common.messages.ask(
+            m_scope, Questions::switchWithSessionOpen(name, then.session->name(), differences > 0));
+        if (!Questions::yes(answer)) co_return;
+        if (!m_common.proTools.still(then)) {
+            m_common.messages.say("Pro Tools' session changed - choose " + quoted(name) + " again");
+            co_return;
+        }
+        co_await m_current.switchTo(profile);
+        if (!differences) co_return;
+        load.reopenSession = false;
+        co_await m_loading.carryOut(load, How::Restart, before);
+        co_return;
+    }
+    co_await m_current.switchTo(profile);
+    if (!m_surfaces.changes(profile.profile).isEmpty()) {
+        m_surfaces.forgetUndo();
+        co_await m_surfaces.loadEuControl(profile.profile);
+    }
+    m_common.messages.notify("Profile changed to " + quoted(name), {});
+}
+
+QCoro::Task<> SessionFollower::capture(QString name, bool addMarker)
+{
+    const Saved created = co_await m_capture.create(name);
+    if (!created) {
+        m_common.messages.showError(created.how == Saved::Taken ? quoted(name) + " already exists"
+                                                                : QString("Couldn't save profile"),
+                                    created.why);
+        co_return;
+    }
+    m_library.select(created.profile.file);
+    if (addMarker)
+        co_await this->addMarker(created.profile);
+    else
+        m_signedIn.made(name);
+}
+
+QCoro::Task<> SessionFollower::addMarker(StoredProfile profile)
+{
+    const QString name = profile.profile.name, marker = SessionFile::marker(name);
+    const Run then = m_common.proTools.now();
+    // Without its marker the profile still is the person's own, as long as the program runs.
+    const auto failed = [&](const QString &why) {
+        m_signedIn.made(name);
+        const QString where = then.session ? quoted(then.session->name()) : QString("a session");
+        m_common.messages.notify("Couldn't add the marker", "Add a marker named " + quoted(marker) +
+                                                                " to " + where + " by hand. (" +
+                                                                why + ")");
+    };
+    if (!then.session) {
+        failed("No session is open.");
+        co_return;
+    }
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "adding the marker");
+    if (turn != Turn::Go || !m_common.proTools.still(then)) {
+        failed(turn == Turn::Go ? "The session changed." : "You cancelled it.");
+        co_return;
+    }
+    std::optional<QString> why;
+    try {
+        const PTSL::Connection connection = co_await m_common.ptsl.connect(m_scope);
+        co_await connection.addNamedLocation(marker,
+                                             AppName(m_common.mac).display() + " profile: " + name);
+    } catch (const Failure &failure) {
+        why = failure.text();
+    }
+    if (why) {
+        failed(*why);
+        co_return;
+    }
+    const QString session = then.session->name();
+    if (m_common.proTools.still(then)) {
+        m_asking.reset();
+        Followed now = m_now.value().value_or(Followed{.session = *then.session});
+        now.markers << name;
+        now.marker = name;
+        now.guestOf.reset();
+        now.question.reset();
+        m_now = now;
+        m_signedIn.setKey(name);
+        m_current.watchProfile(profile, Because::Marker, true);
+        m_announced = name;
+    } else {
+        m_signedIn.made(name);
+    }
+    m_common.messages.say("Added the memory location " + quoted(marker) + " to " + session);
+    m_common.messages.notify("Added the marker " + quoted(marker),
+                             "Save " + quoted(session) +
+                                 " to keep it - from then on this session opens as " +
+                                 quoted(name) + ".");
+}
+
+std::optional<QString> SessionFollower::whyNotRenamed(const ProfileRef &profile) const
+{
+    if (m_library.isRoom(profile.file)) return "The Room Default can't be renamed";
+    const auto now = m_now.value();
+    const auto key = m_signedIn.now().key;
+    if (now && now->marker && sameIgnoringCase(*now->marker, profile.name) && key &&
+        sameIgnoringCase(*key, profile.name))
+        return {};
+    return "Open the session marked " + quoted(SessionFile::marker(profile.name)) +
+           " in Pro Tools to rename";
+}
+
+std::optional<QString> SessionFollower::nameProblem(const QString &name, const QString &old) const
+{
+    if (name.isEmpty()) return "Enter a name.";
+    if (characterCount(name) > 64) return "Use 64 characters or fewer.";
+    if (name.contains(u'/') || name.contains(u':')) return "A name can't contain “/” or “:”.";
+    if (sameIgnoringCase(name, ProfilePlaces::roomName))
+        return quoted(name) + " is the Room Default's name.";
+    if (sameIgnoringCase(name, old)) return {};
+    if (m_library.storedProfile(name) || m_library.unavailableLocation(name))
+        return "There's already a profile called " + quoted(name) + ".";
+    return {};
+}
+
+QCoro::Task<> SessionFollower::renameProfile(StoredProfile profile)
+{
+    const QString old = profile.profile.name;
+    if (const auto why = whyNotRenamed(profile.ref())) {
+        m_common.messages.show({quoted(old) + " can't be renamed now", *why + "."});
+        co_return;
+    }
+    const Run then = m_common.proTools.now();
+    QString name = old;
+    std::optional<QString> problem;
+    do {
+        const Answer answer = co_await m_common.messages.ask(
+            m_scope,
+            {.title = "Rename " + quoted(old),
+             .message = (problem ? *problem + "\n\n" : QString()) +
+                        "The marker in the open session becomes “" + SessionFile::markerPrefix +
+                        ": NEW NAME” and the session is saved, so it opens as the renamed profile "
+                        "from now on. Other sessions marked " +
+                        quoted(SessionFile::marker(old)) + " need their marker renamed too.",
+             .buttons = {"Rename", "Cancel"},
+             .field = name});
+        if (!Questions::yes(answer)) co_return;
+        name = trimBlanks(answer.text);
+        if (name == old) co_return;
+        problem = nameProblem(name, old);
+    } while (problem);
+    const Turn turn =
+        co_await m_common.proTools.whenTransportStopped(m_scope, "renaming the profile");
+    if (turn == Turn::Go) co_await renameMarker(profile, name, then);
+}
+
+QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name, Run then)
+{
+    const QString old = profile.profile.name, marker = SessionFile::marker(old);
+    const auto refuse = [&](const QString &why) {
+        m_common.messages.showError("Couldn't rename " + quoted(old),
+                                    why + " Nothing was changed.");
+    };
+    if (!m_common.proTools.still(then) || whyNotRenamed(profile.ref())) {
+        refuse("The session changed before the marker could be renamed.");
+        co_return;
+    }
+    std::optional<QString> why;
+    bool found = false;
+    try {
+        const PTSL::Connection connection = co_await m_common.ptsl.connect(m_scope);
+        found = co_await connection.renameLocation(
+            [old](const QString &location) {
+                const auto named = SessionFile::profileName(location);
+                return named && sameIgnoringCase(*named, old);
+            },
+            SessionFile::marker(name), AppName(m_common.mac).display() + " profile: " + name);
+        if (found) co_await connection.saveSession();
+    } catch (const Failure &failure) {
+        why = failure.text();
+    }
+    if (why) {
+        m_common.messages.showError("Couldn't rename the marker",
+                                    "Pro Tools didn't accept the change, so the profile wasn't "
+                                    "renamed. (" +
+                                        *why + ")");
+        co_return;
+    }
+    if (!found) {
+        refuse("The open session has no memory location named " + quoted(marker) + ".");
+        co_return;
+    }
+    const Saved saved = m_library.edit(profile, [&name](Profile &renamed) { renamed.name = name; });
+    if (!saved) {
+        m_common.messages.showError(
+            "The marker was renamed, but the profile wasn't",
+            "The session now says " + quoted(SessionFile::marker(name)) +
+                ". Rename the profile again, or rename the marker back to " + quoted(marker) +
+                ". (" + saved.why + ")");
+        co_return;
+    }
+    m_library.select(saved.profile.file);
+    m_common.messages.say("Renamed " + quoted(old) + " to " + quoted(name) +
+                          " - marker and session saved");
+}
