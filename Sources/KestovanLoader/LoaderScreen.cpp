@@ -1,11 +1,8 @@
 #include "KestovanLoader/LoaderScreen.h"
 
-namespace {
+#include "KestovanKit/Base/TextRules.h"
 
-QString counted(qsizetype count, const QString &noun)
-{
-    return QString::number(count) + ' ' + noun + (count == 1 ? "" : "s");
-}
+namespace {
 
 QList<Line> summary(const DiskLoader::Plan &plan)
 {

@@ -60,7 +60,7 @@ struct Line {
     int width = 0;                 // 0: what there is
     bool centred = false;
     bool trailing = false; // at the far edge
-    bool wraps = true; // else it ends in an ellipsis
+    bool wraps = true;     // else it ends in an ellipsis
     bool struck = false;
     QString help = {};
     bool operator==(const Line &) const = default;
@@ -132,6 +132,7 @@ struct Row {
     QString heading = {}; // begins a section, and has no cells
     QString help = {};    // its tool tip; else what is cut off
     bool selectable = true;
+    QString note = {}; // after the heading: what needs attention there
     bool operator==(const Row &) const = default;
 };
 

@@ -101,14 +101,21 @@ void drawCapsule(QPainter *painter, QPoint at, const QString &text, bool bright)
     painter->drawText(shape, Qt::AlignCenter, text);
 }
 
-void drawHeading(QPainter *painter, const QRect &where, const QString &text)
+void drawHeading(QPainter *painter, const QRect &where, const Row &row)
 {
     QFont font = Theme::font(Theme::Text::Secondary);
     font.setWeight(QFont::DemiBold);
     painter->setFont(font);
     painter->setPen(Theme::of().secondary);
-    painter->drawText(where.adjusted(0, 0, 0, -6), Qt::AlignBottom,
-                      painter->fontMetrics().elidedText(text, Qt::ElideMiddle, where.width()));
+    const QRect place = where.adjusted(0, 0, 0, -6);
+    const QString text =
+        painter->fontMetrics().elidedText(row.heading, Qt::ElideMiddle, where.width());
+    painter->drawText(place, Qt::AlignBottom, text);
+    if (row.note.isEmpty()) return;
+    painter->setPen(Theme::of().attention);
+    painter->drawText(
+        place.adjusted(painter->fontMetrics().horizontalAdvance(text) + Theme::gap, 0, 0, 0),
+        Qt::AlignBottom, row.note);
 }
 
 void drawTrailing(QPainter *painter, const Trailing &part, QRect place,
@@ -160,7 +167,7 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
     const Places places(option, cell);
     painter->save();
     if (!row.heading.isEmpty()) {
-        drawHeading(painter, places.inside, row.heading);
+        drawHeading(painter, places.inside, row);
         painter->restore();
         return;
     }

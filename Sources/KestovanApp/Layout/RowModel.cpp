@@ -165,7 +165,7 @@ QVariant RowModel::data(const QModelIndex &index, int role) const
     }
     case Qt::ToolTipRole: // for what is cut off
         if (!row(index).help.isEmpty())
-            return "<span>" + row(index).help.toHtmlEscaped() + "</span>";
+            return "<span>" + row(index).help.toHtmlEscaped().replace("\n", "<br>") + "</span>";
         if (cell.lines.isEmpty()) return {};
         return "<span>" + wordsOf(cell).join('\n').toHtmlEscaped().replace("\n", "<br>") +
                "</span>";

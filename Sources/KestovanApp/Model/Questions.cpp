@@ -7,11 +7,6 @@ QString quoted(const QString &name)
     return "“" + name + "”";
 }
 
-QString counted(qsizetype count, const QString &one)
-{
-    return QString::number(count) + u' ' + one + (count == 1 ? "" : "s");
-}
-
 QString shortList(const QStringList &lines, qsizetype most, qsizetype total)
 {
     QString text = lines.mid(0, most).join(u'\n');

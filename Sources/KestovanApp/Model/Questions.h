@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanKit/Base/TextRules.h"
 #include "Mac/Dialogs.h"
 
 #include <QSet>
@@ -9,8 +10,8 @@
 // cancelling one.
 namespace Questions {
 
-QString quoted(const QString &name);                  // “Anna”
-QString counted(qsizetype count, const QString &one); // "1 preference", "3 preferences"
+using ::counted;
+QString quoted(const QString &name); // “Anna”
 // At most so many lines, then "…and 4 more".
 QString shortList(const QStringList &lines, qsizetype most, qsizetype total = -1);
 

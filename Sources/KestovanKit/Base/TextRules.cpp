@@ -128,6 +128,11 @@ QString numberText(double value)
     return QString::asprintf("%g", value); // Qt's own, which knows no locale
 }
 
+QString counted(qsizetype count, const QString &noun)
+{
+    return QString::number(count) + u' ' + noun + (count == 1 ? "" : "s");
+}
+
 qsizetype characterCount(const QString &text)
 {
     QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);

@@ -59,6 +59,8 @@ std::optional<double> parseNumber(QStringView text);
 // 3 for 3.0; else six digits as "%g" gives them, without an exponent below a million million.
 QString numberText(double value);
 
+QString counted(qsizetype count, const QString &noun); // "1 tab", "2 tabs"
+
 qsizetype characterCount(const QString &text); // as a person counts them
 QString firstCharacters(const QString &text, qsizetype count);
 inline constexpr qsizetype longestFileName = 255; // bytes, on every disk that we may meet

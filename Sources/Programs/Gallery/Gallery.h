@@ -18,4 +18,5 @@ private:
 
 // Each window in its telling states.
 void loaderPictures(Gallery &gallery);
+void profileTabPictures(Gallery &gallery);
 void templateHelperPictures(Gallery &gallery);

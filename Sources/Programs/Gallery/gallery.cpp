@@ -35,6 +35,7 @@ int main(int argc, char **argv)
         application.setPalette((dark ? Theme::dark() : Theme::light()).palette());
         Gallery gallery(folder, dark ? "-dark.png" : "-light.png");
         loaderPictures(gallery);
+        profileTabPictures(gallery);
         templateHelperPictures(gallery);
     }
 }

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Mac/Clock.h"
+
+#include <QCoroTask>
+
+// Lets one through at a time, in the order in which they came.
+class Gate {
+public:
+    explicit Gate(Clock &clock) : m_clock(clock) {}
+
+    // Closed to others for as long as the subscription lives. Throws Cancelled when the scope ends.
+    QCoro::Task<Subscription> enter(Scope &scope)
+    {
+        const auto state = m_state;
+        const bool waits = state->closed;
+        while (state->closed) {
+            co_await scope.wait(
+                [state](std::function<void()> resume) { return state->opened.subscribe(resume); });
+        }
+        state->closed = true;
+        Subscription pass([state] {
+            state->closed = false;
+            state->opened.notify();
+        });
+        // Whoever left may have been cancelled with its owner: then this wait is, too.
+        if (waits) co_await m_clock.sleep(scope, Clock::Duration(0));
+        co_return pass;
+    }
+
+private:
+    struct State {
+        bool closed = false;
+        Event<> opened;
+    };
+    Clock &m_clock;
+    std::shared_ptr<State> m_state = std::make_shared<State>();
+};

@@ -1,0 +1,182 @@
+#include "Fixtures/TestStudio.h"
+#include "KestovanApp/Features/Profile/EuConTab.h"
+#include "KestovanApp/Features/Profile/FinderTab.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+#include "Studio/Samples/EuControlSample.h"
+
+// All parts of one kind, with those in groups.
+template <class What>
+static QList<What> all(const Group &group)
+{
+    QList<What> found;
+    for (const Part &part : group.parts) {
+        if (const auto *what = std::get_if<What>(&part.what)) found << *what;
+        if (const auto *inner = std::get_if<Group>(&part.what)) found << all<What>(*inner);
+    }
+    return found;
+}
+
+class ProfileTabsTest : public QObject {
+    Q_OBJECT
+
+    struct Desk {
+        TestStudio studio;
+        AppModel app{studio.mac,
+                     {SettingsMap::bundled(studio.mac), LiveMap::bundled(studio.mac), {}}};
+        const QString file = "/Users/anna/Documents/Kestovan/Profiles/Anna.kestovan";
+
+        explicit Desk(const Profile &profile = {})
+        {
+            Profile anna = profile;
+            anna.name = "Anna";
+            anna.created = QDateTime({2026, 3, 1}, {14, 5, 9}, Qt::UTC);
+            studio.put(file, encode(anna));
+            for (const QString &name : {"Takes", "Mixes"})
+                studio.files.makePath("/Users/anna/" + name);
+            app.library.refresh();
+            app.signedIn.setKey("Anna");
+        }
+        Group finder() { return finderTab(app, FinderTabState::of(app)); }
+        Group eucon() { return euconTab(app, EuConTabState::of(app)); }
+        FinderLayout layout() const
+        {
+            return ProfileFile::read(studio.files, file).finder.value_or(FinderLayout());
+        }
+        QStringList folders() const
+        {
+            QStringList folders;
+            for (const FinderWindowSpec &window : layout().windows)
+                folders << window.name();
+            return folders;
+        }
+    };
+
+    static Action action(const Group &page, const QString &title)
+    {
+        for (const Action &action : all<Action>(page))
+            if (action.title == title) return action;
+        return {.title = "not there"};
+    }
+    static QString status(const Group &page) { return all<Line>(page).value(0).text; }
+    static Row row(const Group &page, int number)
+    {
+        return all<List>(page).value(0).rows.value(number + 1);
+    }
+    static void choose(const Row &row, const QString &picker, const QString &title)
+    {
+        for (const Trailing &trailing : row.cells[0].trailing)
+            if (trailing.name == picker)
+                for (const Action &choice : trailing.menu())
+                    if (choice.title == title) choice.run();
+    }
+    static Action menu(const Group &page, int number, const QString &title)
+    {
+        for (const Action &action : all<List>(page)[0].menu({row(page, number).id}))
+            if (action.title == title) return action;
+        return {};
+    }
+    static FinderWindowSpec window(const QString &path)
+    {
+        FinderWindowSpec window;
+        window.path = path;
+        return window;
+    }
+
+private Q_SLOTS:
+    void finderWindowsAreEdited()
+    {
+        Profile profile;
+        profile.finder = {{window("~/Takes"), window("/Volumes/GONE/Drums"), window("~/Mixes")}};
+        profile.finder->windows[0].tabs = QStringList{"~/Mixes"};
+        profile.finder->windows[2].put({"", 0.1, 0.1, 0.3, 0.3});
+        profile.finder->windows[2].screen = 2147483647;
+        Desk desk(profile);
+        const Group before = desk.finder();
+        QCOMPARE(status(before), "3 Finder windows: Takes + 1 tab full screen, Drums full screen, "
+                                 "Mixes placed by hand (screen 2147483648)");
+        QCOMPARE(row(before, 0).cells[0].lines[2].text, "Tabs: Takes (front), Mixes");
+        QCOMPARE(row(before, 1).cells[0].lines[1].text,
+                 "Not found - skipped until it's there: /Volumes/GONE/Drums");
+
+        choose(row(before, 0), "Place", "Left Half");
+        choose(row(before, 0), "View", "Gallery");
+        choose(row(before, 2), "Place", "As Arranged");
+        choose(row(before, 2), "Screen", "Main Screen");
+        QCOMPARE(desk.layout().summary(),
+                 "Takes + 1 tab left half, Drums full screen, Mixes placed by hand");
+        QCOMPARE(desk.layout().windows[0].view, "gallery");
+        choose(row(before, 0), "View", "Any View");
+        menu(before, 0, "Remove Other Tabs").run();
+        QVERIFY(!desk.layout().windows[0].view && !desk.layout().windows[0].tabs);
+
+        QVERIFY(!menu(before, 0, "Move Up").enabled && !menu(before, 2, "Move Down").enabled);
+        menu(before, 2, "Move Up").run();
+        QCOMPARE(desk.folders(), (QStringList{"Takes", "Mixes", "Drums"}));
+        menu(before, 0, "Remove").run();
+        menu(before, 0, "Remove").run(); // it has gone
+        choose(row(before, 0), "Place", "Center");
+        QCOMPARE(desk.folders(), (QStringList{"Mixes", "Drums"}));
+        action(desk.finder(), "Open these windows when the profile loads").run();
+        QVERIFY(status(desk.finder()).endsWith("Drums full screen - opened with Open Now only"));
+    }
+
+    void aLockedProfileCanStillBeOpened()
+    {
+        Profile profile;
+        profile.finder = {{window("~/Takes")}};
+        Desk desk(profile);
+        desk.app.signedIn.setKey({});
+        const Group page = desk.finder();
+        for (const char *title :
+             {"Use Current Finder Windows", "Add Folder…", "Update Positions",
+              "Open these windows when the profile loads", "Close other Finder windows"})
+            QVERIFY2(!action(page, title).enabled, title);
+        QVERIFY(action(page, "Use Current Finder Windows").help.contains("“kestovan: Anna”"));
+        const Row first = row(page, 0);
+        for (const Trailing &trailing : first.cells[0].trailing)
+            QVERIFY(!trailing.enabled);
+        QVERIFY(action(page, "Open Now").enabled);
+    }
+
+    void noFinderWindows()
+    {
+        Desk desk;
+        const QString close = "Close all Finder windows when this profile loads";
+        QVERIFY(!action(desk.finder(), "Open Now").enabled);
+        action(desk.finder(), close).run();
+        QCOMPARE(status(desk.finder()), "Finder windows close when this profile loads.");
+        QCOMPARE(action(desk.finder(), "Open Now").help, "Close the other Finder windows now");
+        action(desk.finder(), close).run();
+        QVERIFY(!ProfileFile::read(desk.studio.files, desk.file).finder);
+    }
+
+    void euControlIsCompared()
+    {
+        Desk desk;
+        installEuControl(desk.studio);
+        QVERIFY(!action(desk.eucon(), "Load into EuControl").enabled);
+        action(desk.eucon(), "Use Current EuControl Settings").run();
+        const QString same = "EuControl matches this profile · saved with EuControl 2024.10.0.12";
+        QCOMPARE(status(desk.eucon()), same);
+
+        QVERIFY(desk.app.library.edit(*desk.app.library.at(desk.file), [](Profile &profile) {
+            profile.eucon->options["Meters/PeakHold"] = "1 s";
+            profile.eucon->options["Meters/New"] = "1";
+        }));
+        const Group page = desk.eucon();
+        QCOMPARE(status(page), "2 EuControl options differ from EuControl now · saved with "
+                               "EuControl 2024.10.0.12");
+        QStringList notes;
+        const List list = all<List>(page)[0];
+        for (const Row &row : list.rows)
+            for (const Cell &cell : row.cells)
+                for (const Trailing &trailing : cell.trailing)
+                    if (trailing.tone == Tone::Attention) notes << trailing.text;
+        QCOMPARE(notes, (QStringList{"EuControl now: not set", "EuControl now: 3 s"}));
+        action(page, "Load into EuControl").run();
+        desk.studio.runUntil([&] { return status(desk.eucon()) == same; });
+    }
+};
+
+QTEST_MAIN(ProfileTabsTest)
+#include "ProfileTabsTest.moc"
