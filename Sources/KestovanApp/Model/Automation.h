@@ -1,15 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/RoomDefault.h"
-
-#include <QJsonObject>
-#include <QUrl>
-
-struct ScriptResult {
-    bool ok = true;
-    QString message;
-    QJsonObject extra;
-};
+#include "KestovanApp/Model/ScriptReplies.h"
 
 // Commands that other programs send as URLs.
 class Automation {
@@ -18,11 +10,44 @@ public:
                ProToolsPrefs &prefs, LiveSettings &live, FinderWindows &finder, Rigs &rigs,
                Capture &capture, Loading &loading, CurrentProfile &current, RoomDefault &room);
 
+    // Those that came while the program started are run, too.
     void startScriptCommands();
     void writeScriptInfo();
-    QCoro::Task<> runScriptCommand(QUrl url); // one after the other
+    // One after the other, each once Pro Tools can take it. One that the person cancels, or that
+    // waits already, gets no reply.
+    QCoro::Task<> runScriptCommand(QUrl url);
 
 private:
+    using Result = QCoro::Task<ScriptResult>;
+    QCoro::Task<> myTurn();
+    Result perform(ScriptCommand command);
+
+    // Whether this is the full path of a profile that can be read.
+    bool isProfile(const std::optional<QString> &path) const;
+    Result handOver(QString file);
+
+    std::optional<StoredProfile> scriptPicked(const ScriptCommand &command) const; // by its path
+    std::optional<StoredProfile> wanted(const ScriptCommand &command) const;
+    Result scriptLoad(ScriptCommand command);
+    QCoro::Task<QString> loadLive(ScriptCommand command, Profile profile); // a note
+    void arrangeFinder(const Profile &profile);
+    Result scriptSave(ScriptCommand command);
+    QCoro::Task<bool> askScriptSave(QString name, QStringList changed, qsizetype windows);
+    Result scriptCreate(QString name);
+    ScriptResult scriptFinder(const ScriptCommand &command);
+
+    Result scriptPlugins(ScriptCommand command);
+    ScriptResult scriptProfiles() const;
+    ScriptResult scriptHelp(const ScriptCommand &command);
+    ScriptResult scriptStatus() const;
+    Result scriptUndo();
+    Result scriptRoom();
+    // Of the current profile, when it may be. Nothing: go on with the reset.
+    QCoro::Task<std::optional<ScriptResult>> saveBeforeReset();
+    std::optional<StoredProfile> currentProfile() const;
+    QStringList scriptProfileNames() const;
+    QJsonValue scriptSessionProfile() const;
+
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
@@ -35,5 +60,10 @@ private:
     Loading &m_loading;
     CurrentProfile &m_current;
     RoomDefault &m_room;
+
+    const ScriptReplies m_replies;
+    bool m_busy = false;
+    Event<> m_finished;
+    Subscription m_urls;
     Scope m_scope;
 };

@@ -1,0 +1,194 @@
+#include "KestovanApp/Model/Automation.h"
+
+#include "KestovanApp/Model/Questions.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+
+using Questions::counted;
+
+using Part = ScriptCommand::Part;
+
+namespace {
+
+QString finderWindows(const std::optional<FinderLayout> &layout)
+{
+    return counted(layout ? layout->windows.size() : 0, "Finder window");
+}
+
+} // namespace
+
+bool Automation::isProfile(const std::optional<QString> &path) const
+{
+    if (!path || !path->startsWith(u'/') || !Profile::isProfileFile(*path)) return false;
+    try {
+        ProfileFile::read(m_common.mac.files, *path);
+        return true;
+    } catch (const Failure &) {
+        return false;
+    }
+}
+
+QCoro::Task<ScriptResult> Automation::handOver(QString file)
+{
+    m_drives.useTemporarily(parentFolder(file), file);
+    co_await m_library.settled(m_scope);
+    const auto profile = m_library.at(file);
+    if (!profile) co_return {false, "No profile at " + file};
+    m_common.showing.open(Window::Main);
+    const QString name = "“" + profile->profile.name + "”";
+    const How how = co_await m_loading.requestApply({.source = profile->ref(), .askFirst = true});
+    if (how == How::No) co_return {false, "Load of " + name + " cancelled - nothing was changed"};
+    co_return {true, name + " was handed over"};
+}
+
+std::optional<StoredProfile> Automation::scriptPicked(const ScriptCommand &command) const
+{
+    return command.path ? m_library.at(standardPath(*command.path)) : std::nullopt;
+}
+
+std::optional<StoredProfile> Automation::wanted(const ScriptCommand &command) const
+{
+    if (const auto picked = scriptPicked(command)) return picked;
+    return command.profile ? m_library.storedProfile(*command.profile) : std::nullopt;
+}
+
+QCoro::Task<ScriptResult> Automation::scriptLoad(ScriptCommand command)
+{
+    if (!scriptPicked(command) && isProfile(command.path)) {
+        m_drives.useTemporarily(parentFolder(standardPath(*command.path)), {});
+        co_await m_library.settled(m_scope);
+    }
+    const auto found = wanted(command);
+    if (!found)
+        co_return {false, command.profile ? "No profile named “" + *command.profile + "”"
+                                          : "No profile at " + *command.path};
+    const Profile profile = found->profile;
+
+    QStringList notes;
+    if (profile.live && !command.liveParts(*profile.live).isEmpty())
+        notes << co_await loadLive(command, profile);
+    if (command.allows(Part::Finder) && profile.finder && profile.finder->hasWork() &&
+        (command.only || profile.finder->openOnLoad)) {
+        arrangeFinder(profile);
+        notes << finderWindows(profile.finder) + " arranged";
+    }
+    const QString summary = notes.isEmpty() ? "nothing to load" : notes.join("; ");
+    m_common.messages.say("SoundFlow: “" + profile.name + "” - " + summary);
+    co_return {true, "“" + profile.name + "”: " + summary};
+}
+
+QCoro::Task<QString> Automation::loadLive(ScriptCommand command, Profile profile)
+{
+    const QStringList keys = command.liveParts(*profile.live).keys();
+    const LiveOutcome outcome = co_await m_live.applyLive(profile, LiveSettings::All,
+                                                          QSet<QString>(keys.begin(), keys.end()));
+    const qsizetype applied = outcome.applied.size(), failed = outcome.failed.size();
+    if (!applied && !failed)
+        co_return outcome.skipped.isEmpty()
+            ? "live settings already match"
+            : "live settings already match (Pro Tools' Options menu needs a session open)";
+    const QString problem = " (" + QString::number(failed) + " couldn't be set)";
+    co_return counted(applied, "live setting") + " loaded" + (failed ? problem : QString());
+}
+
+// Not awaited: it waits for the transport by itself.
+void Automation::arrangeFinder(const Profile &profile)
+{
+    const auto arrange = [](FinderWindows &finder, Profile profile) -> QCoro::Task<> {
+        co_await finder.arrangeFinder(profile, true, false);
+    };
+    m_common.messages.start(m_scope, arrange(m_finder, profile), "Finder Windows");
+}
+
+ScriptResult Automation::scriptFinder(const ScriptCommand &command)
+{
+    const auto name = command.profile ? command.profile : m_signedIn.now().current;
+    const auto found = name ? m_library.storedProfile(*name) : std::nullopt;
+    if (!found)
+        return {false, command.profile ? "No profile named “" + *command.profile + "”"
+                                       : QString("No profile loaded")};
+    const Profile &profile = found->profile;
+    if (!profile.finder || !profile.finder->hasWork())
+        return {false, "“" + profile.name + "” has no Finder windows saved"};
+    arrangeFinder(profile);
+    return {true, "Arranging " + finderWindows(profile.finder) + " for “" + profile.name + "”"};
+}
+
+QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)
+{
+    const auto target = wanted(command);
+    if (!target && !command.profile) co_return {false, "No listed profile at " + *command.path};
+    if (!target && command.create) co_return co_await scriptCreate(*command.profile);
+    if (!target) co_return {false, "No profile named “" + *command.profile + "”"};
+    const QString name = "“" + target->profile.name + "”";
+    if (const auto locked = m_signedIn.locked(target->ref()))
+        co_return {false, name + " is locked. " + *locked};
+
+    co_await m_live.refreshLive();
+    const auto reading = m_live.now().reading;
+    const bool withProTools = reading && reading->sessionOpen.value_or(false);
+    const auto live = co_await m_live.liveValues(target->profile.live);
+    std::optional<FinderLayout> windows; // those open now
+    QString note;
+    try {
+        windows = co_await m_finder.capture();
+    } catch (const Failure &failure) {
+        note = " (Finder windows not saved: " + failure.text() + ")";
+    }
+    if (windows && windows->isEmpty()) windows.reset();
+    if (windows) {
+        windows->closeOthers = target->profile.finder && target->profile.finder->closeOthers;
+        note = ", " + finderWindows(windows);
+    }
+
+    if (command.preview &&
+        !co_await askScriptSave(target->profile.name, changedKeys(target->profile.live, live),
+                                windows                  ? windows->windows.size()
+                                : target->profile.finder ? target->profile.finder->windows.size()
+                                                         : 0))
+        co_return {false, "Save of " + name + " cancelled - nothing was changed"};
+    const Saved saved = m_library.edit(*target, [&](Profile &profile) {
+        profile.live = live;
+        if (windows) profile.finder = windows;
+        profile.updated = wholeSeconds(m_common.mac.clock.now());
+    });
+    if (saved.how == Saved::Locked) co_return {false, name + " is locked. " + saved.why};
+    if (!saved) co_return {false, "Couldn't save " + name + ": " + saved.why};
+    const QString what = (withProTools ? "live settings" : "Mac settings") + note + " into " + name;
+    m_common.messages.say("SoundFlow: saved " + what);
+    co_return {true, "Saved " + what};
+}
+
+QCoro::Task<bool> Automation::askScriptSave(QString name, QStringList changed, qsizetype windows)
+{
+    QMap<QString, QString> names;
+    for (const LiveSetting &setting : m_common.maps.live.settings)
+        names.insert(setting.id, setting.name);
+    QStringList options;
+    for (const QString &key : changed)
+        if (!key.startsWith("mac.")) options << names.value(key, key);
+    const qsizetype mac = changed.size() - options.size();
+    QStringList lines;
+    if (!options.isEmpty()) lines << "Options menu: " + options.join(", ");
+    if (mac) lines << counted(mac, "Mac setting");
+    if (windows) lines << "Finder windows: the " + counted(windows, "window") + " open now";
+    if (changed.isEmpty())
+        lines = {"The Options menu and Mac settings already match “" + name + "”." +
+                 (windows ? " The " + counted(windows, "Finder window") + " open now will be saved."
+                          : QString())};
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope, {"Save into “" + name + "”?", lines.join(u'\n'), {"Save", "Cancel"}});
+    co_return answer.button == 0;
+}
+
+QCoro::Task<ScriptResult> Automation::scriptCreate(QString name)
+{
+    m_prefs.reload();
+    if (!m_prefs.now()->file) co_return {false, "Pro Tools' Prefs file couldn't be read"};
+    const Saved saved = co_await m_capture.create(name);
+    if (!saved) co_return {false, "Couldn't create “" + name + "”: " + saved.why};
+    m_library.select(saved.profile.file);
+    m_common.messages.say("SoundFlow: created “" + name + "”");
+    co_return {true, "Created “" + name + "” from Pro Tools' current settings"};
+}

@@ -1,0 +1,126 @@
+#include "KestovanApp/Model/Automation.h"
+
+#include "KestovanApp/Model/NotBuilt.h"
+#include "KestovanApp/Model/Questions.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+
+#include <QJsonArray>
+
+using Questions::counted;
+
+std::optional<StoredProfile> Automation::currentProfile() const
+{
+    const auto name = m_signedIn.now().current;
+    return name ? m_library.storedProfile(*name) : std::nullopt;
+}
+
+QStringList Automation::scriptProfileNames() const
+{
+    QStringList names;
+    QSet<QString> taken;
+    for (const StoredProfile &profile : m_library.profiles()) {
+        const QString key = nameKey(profile.profile.name);
+        if (m_library.isRoom(profile.file) || taken.contains(key)) continue;
+        taken << key;
+        names << profile.profile.name;
+    }
+    std::stable_sort(names.begin(), names.end(), FinderOrder());
+    return names;
+}
+
+QJsonValue Automation::scriptSessionProfile() const
+{
+    const auto key = m_signedIn.now().key;
+    const auto found =
+        key && m_common.proTools.now().running ? m_library.storedProfile(*key) : std::nullopt;
+    return found ? QJsonValue(found->profile.name) : QJsonValue();
+}
+
+ScriptResult Automation::scriptProfiles() const
+{
+    const QStringList names = scriptProfileNames();
+    return {true,
+            counted(names.size(), "profile"),
+            {{"profiles", QJsonArray::fromStringList(names)}, {"session", scriptSessionProfile()}}};
+}
+
+ScriptResult Automation::scriptHelp(const ScriptCommand &command)
+{
+    const QString page = command.page == u"guide" ? "guide" : "start";
+    m_common.showing.open(Window::Help, command.section ? page + u'#' + *command.section : page);
+    m_common.mac.application.activate();
+    return {true, "Opened " + AppName(m_common.mac).display() + " Help"};
+}
+
+ScriptResult Automation::scriptStatus() const
+{
+    const Standing standing = m_signedIn.now();
+    const auto stored = currentProfile();
+    const auto name = stored ? std::optional(stored->profile.name) : standing.current;
+    const auto key = standing.key ? m_library.storedProfile(*standing.key) : std::nullopt;
+    const bool running = m_common.proTools.now().running;
+
+    QString message = "No profile loaded";
+    if (name)
+        message = "“" + *name + "”" +
+                  (standing.key && sameIgnoringCase(*standing.key, *name) ? " (unlocked)" : "") +
+                  (running ? "" : " - Pro Tools closed");
+    const auto orNull = [](const auto &text) { return text ? QJsonValue(*text) : QJsonValue(); };
+    const bool isRoom = standing.current && sameIgnoringCase(*standing.current, "Room Default");
+    return {true,
+            message,
+            {{"current", orNull(name)},
+             {"roomDefault", isRoom},
+             {"key", key ? QJsonValue(key->profile.name) : QJsonValue()},
+             {"session", scriptSessionProfile()},
+             {"proTools", running},
+             {"canUndo", m_loading.canUndo()}}};
+}
+
+QCoro::Task<ScriptResult> Automation::scriptUndo()
+{
+    if (!m_loading.canUndo()) co_return {false, "Nothing to undo"};
+    const Outcome outcome = co_await m_loading.undoLastApply();
+    co_return {outcome.done,
+               outcome.text.isEmpty() ? m_common.messages.sessionStatus() : outcome.text};
+}
+
+QCoro::Task<ScriptResult> Automation::scriptRoom()
+{
+    if (!m_library.roomDefault())
+        co_return {false, "This Mac has no Room Default (Settings › Profiles makes one)"};
+    if (const auto stopped = co_await saveBeforeReset()) co_return *stopped;
+    const auto room = m_library.roomDefault();
+    const Outcome outcome = co_await m_room.signOut();
+    if (!outcome.done) co_return {false, outcome.text};
+    co_return {true, "Room reset to “" + (room ? room->profile.name : "Room Default") + "”"};
+}
+
+QCoro::Task<std::optional<ScriptResult>> Automation::saveBeforeReset()
+{
+    const auto current = currentProfile();
+    if (!current || !m_signedIn.isUnlocked(current->ref())) co_return {};
+    const QString name = current->profile.name;
+    const auto live = co_await m_live.liveValues(current->profile.live);
+    const qsizetype changed = changedKeys(current->profile.live, live).size();
+    if (!changed) co_return {};
+
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope, {"Save “" + name + "” before resetting the room?",
+                  counted(changed, "Options menu or Mac setting") + " changed since it was saved.",
+                  {"Save and Reset Room", "Reset Room", "Cancel"}});
+    if (answer.button == 1) co_return {};
+    if (answer.button == 2)
+        co_return ScriptResult{false, "Reset Room cancelled - nothing was changed"};
+    const ScriptResult saved =
+        co_await scriptSave({.kind = ScriptCommand::Kind::Save, .profile = name});
+    if (saved.ok) co_return {};
+    co_return ScriptResult{false, saved.message + " - the room wasn't reset"};
+}
+
+QCoro::Task<ScriptResult> Automation::scriptPlugins(ScriptCommand)
+{
+    notBuilt();
+    co_return {};
+}
