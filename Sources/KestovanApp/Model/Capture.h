@@ -21,21 +21,35 @@ public:
     QCoro::Task<std::optional<Profile>> fresh(QString name,
                                               std::optional<QMap<QString, QString>> savedLive = {});
     QCoro::Task<Saved> create(QString name);
-    QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<QSet<QString>> only = {});
+
+    struct Note {
+        QString title, body;
+    };
+    // Tells what became of it; `note` instead of the usual notification.
+    QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<QSet<QString>> only = {},
+                                 std::optional<Note> note = {});
     // Asks; what is missing yet follows at the quit.
     QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked);
-    std::optional<AtQuit> atQuit() const;
-    void forgetAtQuit();
+    std::optional<AtQuit> atQuit() const { return m_atQuit; }
+    void forgetAtQuit() { m_atQuit = std::nullopt; }
     QCoro::Task<> updateAtQuit();
+    // True: the current profile was updated, so nothing it holds differs.
     QCoro::Task<bool> offerUpdateForNewVersion();
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
+    std::optional<Profile> captured(const QString &name) const;
+    Saved update(const StoredProfile &into, const std::optional<QSet<QString>> &only);
+    bool tellLocked(const ProfileRef &profile);
+    bool tellSaved(const Saved &saved);
+    Question updateForVersion(const StoredProfile &profile, const QString &version) const;
+
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
     ProToolsPrefs &m_prefs;
     LiveSettings &m_live;
     Rigs &m_rigs;
+    QProperty<std::optional<AtQuit>> m_atQuit;
     Scope m_scope;
 };

@@ -38,7 +38,9 @@ Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profil
     if (const auto no = refused(asRead, allowed)) return *no;
     Profile profile = asRead.profile;
     change(profile);
-    if (profile == asRead.profile) return {Saved::Same, asRead, {}};
+    const bool isSound = profile.integrityState() != Profile::Integrity::Changed;
+    if (profile == asRead.profile && isSound) return {Saved::Same, asRead, {}};
+    profile.updated = wholeSeconds(m_common.mac.clock.now());
     // A file that someone removed stays so, unless a person still works on what it held.
     if (!m_common.mac.files.exists(asRead.file) && !isHeld(asRead.file))
         return {Saved::Failed, asRead,

@@ -1,9 +1,16 @@
+#include "KestovanApp/Model/BackupLabel.h"
 #include "KestovanApp/Model/Loading.h"
 #include "KestovanApp/Model/Questions.h"
+
+Backup Backup::at(Mac &mac, const QString &file)
+{
+    return {file, "the backup from " + backupLabel(mac, file)};
+}
 
 QString loadLabel(const LoadRequest &load)
 {
     if (const auto *profile = std::get_if<ProfileRef>(&load.source))
         return Questions::quoted(profile->name);
-    return std::holds_alternative<Undo>(load.source) ? "the previous preferences" : "the backup";
+    if (const auto *backup = std::get_if<Backup>(&load.source)) return backup->name;
+    return "the previous preferences";
 }

@@ -2,8 +2,10 @@
 
 #include "KestovanApp/Model/Drives.h"
 #include "KestovanApp/Model/LiveSettings.h"
+#include "KestovanApp/Model/LoadReport.h"
 #include "KestovanApp/Model/ProToolsPrefs.h"
 #include "KestovanApp/Model/Surfaces.h"
+#include "KestovanKit/Preferences/PrefsWriter.h"
 
 // The profile that one works as, watched against Pro Tools.
 struct Watched {
@@ -22,7 +24,8 @@ struct Before {
 };
 
 struct Backup {
-    QString file;
+    QString file, name; // "the backup from …"
+    static Backup at(Mac &mac, const QString &file);
     bool operator==(const Backup &) const = default;
 };
 struct Undo {
@@ -37,7 +40,7 @@ struct LoadRequest {
     std::optional<How> how; // already chosen, not asked again
     bool operator==(const LoadRequest &) const = default;
 };
-// As texts name it: “Anna”, "the previous preferences".
+// As texts name it: “Anna”, "the backup from …", "the previous preferences".
 QString loadLabel(const LoadRequest &load);
 
 struct QueuedLoad {
@@ -55,12 +58,8 @@ struct Waiting {
     std::optional<Restart> restart;
     bool operator==(const Waiting &) const = default;
 };
-struct LoadOutcome {
-    int written = 0, queued = 0;
-    QStringList leftOut, notReadBack, notLoaded;
-    QList<MergeEngine::Skip> skipped;
-    std::optional<QString> error;
-};
+// The load that Undo cancels: it waits for a quit that nobody has asked for yet.
+std::optional<LoadRequest> loadWaitingForQuit(const Waiting &waiting);
 
 // From a profile into Pro Tools, and back; the one load that waits.
 class Loading {
@@ -79,10 +78,11 @@ public:
     // Writes, once Pro Tools' file has settled, one load at a time, and reports. EuControl's part
     // and questions about what was left out follow by themselves.
     QCoro::Task<LoadOutcome> run(LoadRequest load, bool reopening = false);
+    // Without a text the person knows already.
     QCoro::Task<Outcome> undoLastApply();
     void cancelQueuedApply(); // by the person
     void dropLoadOf(const ProfileRef &profile);
-    void dropLoadsBut(const ProfileRef &profile); // both leave one that follows a trash
+    void dropLoadsBut(const ProfileRef &profile); // profiles' only; both leave one after a trash
     void queueAfterTrash(LoadRequest load);       // loads at the quit after the next start
     void proToolsQuit(); // from here to `take` every accepted load waits and is taken along
     Waiting take();      // at Pro Tools' quit and start: whoever takes it answers for it
@@ -93,6 +93,33 @@ public:
     Event<std::optional<Before>, bool> cancelled;
 
 private:
+    struct Undone {
+        QString profile, session; // the session's file: it comes back after the restart
+    };
+    bool isRunning() const;
+    bool isEnding() const;
+    QCoro::Task<bool> isSound(LoadRequest load);
+    QCoro::Task<bool> isSound(ProfileRef profile);
+    void changeWaiting(const std::function<void(Waiting &)> &change);
+    void cancel(bool byUndo);
+    void dropLoads(const std::function<bool(const ProfileRef &)> &which);
+    QCoro::Task<> restartOnceStopped(bool reopenSession);
+    QCoro::Task<> restart(std::optional<QString> session);
+
+    QCoro::Task<LoadOutcome> load(ProfileRef profile, std::optional<QSet<QString>> only,
+                                  bool reopening);
+    QCoro::Task<LoadOutcome> load(Backup backup);
+    QCoro::Task<LoadOutcome> load(Undo);
+    LoadOutcome write(const Profile &profile, const std::optional<QSet<QString>> &only);
+    QStringList writePlan(const MergeEngine::Plan &plan, const QString &profile);
+    PrefsWriter prefsWriter() const;
+    QString backupLabel(const QString &reason) const;
+    void queueForWindow(const WindowQueue &more, const std::optional<QSet<QString>> &only);
+    void setLastApply(std::optional<UndoInfo> undo);
+    void forgetWritten();
+    QCoro::Task<> offerToShow(QString file, QStringList notLoaded);
+    QCoro::Task<> loadSurfaces(Profile profile, std::optional<QSet<QString>> only);
+
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
@@ -100,5 +127,14 @@ private:
     ProToolsPrefs &m_prefs;
     LiveSettings &m_live;
     Surfaces &m_surfaces;
+
+    QProperty<Waiting> m_waiting;
+    bool m_restarts = false; // what waits, waits for a restart
+    int m_restart = 0;       // the number of the last one
+    bool m_ended = false;    // Pro Tools has quit, and nobody took what waits yet
+    OneAtATime m_file;
+    std::optional<Undone> m_undone;
+    QProperty<std::optional<UndoInfo>> m_lastApply; // what the last load replaced
+    std::vector<Subscription> m_keptBackups;
     Scope m_scope;
 };

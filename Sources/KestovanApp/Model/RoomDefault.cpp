@@ -85,7 +85,7 @@ QCoro::Task<Outcome> RoomDefault::resetRoomAtQuit()
     m_library.select(room->file);
     if (room->profile.live) co_await m_live.applyLive(room->profile, LiveSettings::OnlyMac);
     const LoadOutcome loaded = co_await m_loading.run({.source = room->ref()});
-    if (loaded.error) co_return {false, *loaded.error};
+    if (loaded.error) co_return {false, {}}; // told already
     m_common.messages.say("Room reset to " + quoted(room->profile.name));
     co_return {};
 }

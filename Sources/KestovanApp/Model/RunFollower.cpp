@@ -121,7 +121,7 @@ QCoro::Task<> RunFollower::quitWork()
     if (!isClosed()) co_return;
     if (const auto trash = m_trash.value()) {
         m_trash = std::nullopt;
-        co_await performTrash(*trash);
+        co_await performTrash(*trash, m_loading.take());
         co_return;
     }
     m_prefs.keepVersionSample();
@@ -137,7 +137,8 @@ QCoro::Task<> RunFollower::quitWork()
     const bool skip = std::exchange(m_skipRoomOnce, false);
     if (skip || !m_common.settings.loadRoomAtQuit.value()) co_return;
     const Outcome reset = co_await m_room.resetRoomAtQuit();
-    if (!reset.done) m_common.messages.showError("Couldn't reset the room", reset.text);
+    if (!reset.done && !reset.text.isEmpty())
+        m_common.messages.showError("Couldn't reset the room", reset.text);
 }
 
 QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting)
@@ -185,11 +186,9 @@ QCoro::Task<> RunFollower::offerFavorites(const Waiting &waiting)
     const Answer answer =
         co_await m_common.messages.ask(m_scope, Questions::saveFavorites(name, titles));
     if (!Questions::yes(answer) || !isClosed()) co_return;
-    const Saved saved =
-        co_await m_capture.savePrefs(*profile, QSet<QString>(labels.begin(), labels.end()));
-    if (saved)
-        m_common.messages.notify("Saved favorites and shortcuts to " + quoted(name),
-                                 "Changed: " + titles.join(", ") + ".");
+    co_await m_capture.savePrefs(*profile, QSet<QString>(labels.begin(), labels.end()),
+                                 Capture::Note{"Saved favorites and shortcuts to " + quoted(name),
+                                               "Changed: " + titles.join(", ") + "."});
 }
 
 // "3 changed preferences and 1 changed live setting"
@@ -312,11 +311,9 @@ QCoro::Task<> RunFollower::startTrash(TrashRequest request)
 }
 
 // What the report says about the profile that follows.
-QCoro::Task<QString> RunFollower::startAfterTrash(const TrashRequest &request)
+QCoro::Task<QString> RunFollower::startAfterTrash(LoadRequest load)
 {
-    if (!request.start) co_return {};
-    const LoadRequest load{.source = *request.start};
-    const QString name = quoted(request.start->name);
+    const QString name = loadLabel(load);
     if (!m_common.mac.files.target(m_prefs.path())) {
         m_loading.queueAfterTrash(load);
         co_return " " + name + " loads when you next quit Pro Tools.";
@@ -325,9 +322,18 @@ QCoro::Task<QString> RunFollower::startAfterTrash(const TrashRequest &request)
     co_return loaded.error ? " " + name + " wasn't loaded." : " Loaded " + name + ".";
 }
 
-QCoro::Task<> RunFollower::performTrash(TrashRequest request)
+QCoro::Task<> RunFollower::performTrash(TrashRequest request, Waiting waiting)
 {
     if (!isClosed()) co_return;
+    std::optional<LoadRequest> load;
+    if (request.start)
+        load = LoadRequest{.source = *request.start};
+    else if (waiting.load)
+        load = waiting.load->load;
+    if (waiting.restart && !request.reopen) {
+        request.reopen = true;
+        request.session = waiting.restart->session;
+    }
     const auto last = m_common.settings.lastLoadedProfile.value();
     const auto [trashed, failed] =
         TrashService::trash(m_common.mac, m_common.writer, request.items,
@@ -336,8 +342,8 @@ QCoro::Task<> RunFollower::performTrash(TrashRequest request)
                       !m_common.mac.files.target(m_prefs.path());
     if (gone) m_common.settings.lastLoadedProfile.set({});
     m_prefs.reload();
-    m_skipRoomOnce = gone && !request.start && m_common.settings.loadRoomAtQuit.value();
-    const QString follows = co_await startAfterTrash(request);
+    m_skipRoomOnce = gone && !load && m_common.settings.loadRoomAtQuit.value();
+    const QString follows = load ? co_await startAfterTrash(*load) : QString();
     m_common.messages.say(
         "Trashed " +
         (trashed.size() == 1 ? trashed.first() : QString::number(trashed.size()) + " items") + "." +

@@ -36,8 +36,8 @@ private:
     QCoro::Task<> offerChanges();
     QCoro::Task<> keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer, int prefs,
                               QStringList live);
-    QCoro::Task<> performTrash(TrashRequest request);
-    QCoro::Task<QString> startAfterTrash(const TrashRequest &request);
+    QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});
+    QCoro::Task<QString> startAfterTrash(LoadRequest load);
     bool isClosed() const;
 
     Common &m_common;

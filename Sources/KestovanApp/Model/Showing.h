@@ -16,6 +16,11 @@ enum class Window { Main, Plugins, Console, TemplateHelper, Help, Scripts, Setti
 struct Ticks {
     QString profile; // its file
     QSet<QString> differing, chosen;
+
+    QSet<QString> now(const QString &profile, const QSet<QString> &differing) const
+    {
+        return this->profile == profile && this->differing == differing ? chosen : differing;
+    }
     bool operator==(const Ticks &) const = default;
 };
 

@@ -1,9 +1,12 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <optional>
 
 struct Setting;
+
+// Whether its tab is a window of its own, which nobody drives.
+bool hasWindowOfItsOwn(const Setting &setting);
 
 // A control of Pro Tools' Preferences window, as the texts around it tell it.
 struct PrefsReading {
@@ -24,6 +27,9 @@ struct PrefsReading {
 struct PrefsControl {
     PrefsReading control;
     QString value; // the option's name, "on" or "off", or the text
+
+    // What gives the setting this value, one hexadecimal text per span; nothing: the window can't.
+    static std::optional<PrefsControl> of(const Setting &setting, const QStringList &hex);
     bool operator==(const PrefsControl &) const = default;
 };
 

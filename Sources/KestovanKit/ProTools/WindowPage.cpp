@@ -22,6 +22,28 @@ std::optional<PrefsReading> PrefsReading::of(const Setting &setting)
     return reading;
 }
 
+bool hasWindowOfItsOwn(const Setting &setting)
+{
+    static const QStringList tabs{"Peripherals", "Playback Engine", "MIDI Input Filter",
+                                  "Bounce Mix"};
+    return tabs.contains(setting.tab);
+}
+
+std::optional<PrefsControl> PrefsControl::of(const Setting &setting, const QStringList &hex)
+{
+    if (setting.noWindow || hasWindowOfItsOwn(setting)) return {};
+    const auto control = PrefsReading::of(setting);
+    if (!control) return {};
+    std::optional<QString> value = setting.valueName(hex);
+    if (control->kind == PrefsReading::Kind::TextField) {
+        const auto number = hex.isEmpty() ? std::nullopt : setting.number(hex.first());
+        value = number ? std::optional(numberText(*number)) : std::nullopt;
+    }
+    const bool isSwitch = control->kind == PrefsReading::Kind::Checkbox;
+    if (!value || (isSwitch && *value != "on" && *value != "off")) return {};
+    return PrefsControl{*control, *value};
+}
+
 static ShownControl described(const AppAccess &access, const Element &element, int depth)
 {
     ShownControl control{element, depth};
