@@ -343,7 +343,8 @@ QCoro::Task<> RunFollower::performTrash(TrashRequest request, Waiting waiting)
     if (gone) m_common.settings.lastLoadedProfile.set({});
     m_prefs.reload();
     m_skipRoomOnce = gone && !load && m_common.settings.loadRoomAtQuit.value();
-    const QString follows = load ? co_await startAfterTrash(*load) : QString();
+    QString follows;
+    if (load) follows = co_await startAfterTrash(*load);
     m_common.messages.say(
         "Trashed " +
         (trashed.size() == 1 ? trashed.first() : QString::number(trashed.size()) + " items") + "." +

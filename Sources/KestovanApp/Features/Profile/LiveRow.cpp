@@ -1,0 +1,102 @@
+#include "KestovanApp/Features/Profile/LiveTab.h"
+#include "KestovanApp/Model/SettingScope.h"
+
+namespace {
+
+QString shownValue(const std::optional<QString> &value)
+{
+    if (!value) return "—";
+    return *value == u"on" ? "On" : *value == u"off" ? "Off" : *value;
+}
+
+std::optional<SettingScope> scopeOf(const LiveSetting &setting)
+{
+    if (!Profile::isLive(setting.id)) return SettingScope::ThisMac;
+    if (!setting.scope) return {};
+    return *setting.scope == u"session" ? SettingScope::FollowsSession : SettingScope::Global;
+}
+
+Trailing note(const QString &text)
+{
+    return {.text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary};
+}
+
+QStringList choices(const LiveSetting &setting)
+{
+    if (setting.kind == LiveSetting::Kind::Toggle) return {"on", "off"};
+    QStringList names;
+    for (const LiveOption &option : setting.options.value_or(QList<LiveOption>()))
+        names << option.name;
+    return names;
+}
+
+Trailing picker(AppModel &model, const LiveSetting &setting, const std::optional<QString> &saved)
+{
+    const auto menu = [&model, setting, saved] {
+        QList<Action> entries;
+        for (const QString &value : choices(setting))
+            entries << Action{.title = shownValue(value),
+                              .run = Handler<void()>([&model, id = setting.id, value] {
+                                  model.draft.change([&](Profile &draft) {
+                                      auto live = draft.live.value_or(QMap<QString, QString>());
+                                      live.insert(id, value);
+                                      draft.live = live;
+                                  });
+                              }),
+                              .checked = value == saved};
+        return entries;
+    };
+    return {.text = shownValue(saved),
+            .width = 200,
+            .menu = Handler<QList<Action>()>(menu),
+            .name = setting.name};
+}
+
+// Where the Mac itself shows the setting, or why it doesn't load here.
+std::optional<Trailing> place(AppModel &model, const LiveTabState &now, const LiveSetting &setting,
+                              bool isSaved)
+{
+    if (isSaved && !model.live.loadsHere(setting.id, *now.shown))
+        return note("not loaded on this Mac");
+    const auto page = MacSettings(model.mac).settingsPage(setting.id);
+    if (!page) return {};
+    return Trailing{
+        .tone = Tone::Secondary,
+        .symbol = "arrow.up.forward.app",
+        .run = Handler<void()>([&model, url = *page] { model.mac.workspace.openUrl(url); }),
+        .name = "Open " + setting.note.value_or("System Settings")};
+}
+
+} // namespace
+
+Row liveRow(AppModel &model, const LiveTabState &now, const LiveSetting &setting)
+{
+    const auto live =
+        now.shown ? now.shown->live.value_or(QMap<QString, QString>()) : QMap<QString, QString>();
+    const auto saved = live.contains(setting.id) ? std::optional(live[setting.id]) : std::nullopt;
+    const bool differs = now.differing.contains(setting.id);
+    const bool isMacs = !Profile::isLive(setting.id);
+
+    Cell cell{.lines = {{setting.name}}};
+    const auto scope = scopeOf(setting);
+    if (scope) cell.capsules << labelOf(*scope);
+    if (!isMacs) cell.ticked = now.ticked.contains(setting.id);
+    cell.canTick = differs && !now.editing;
+    if (const auto where = place(model, now, setting, saved.has_value())) cell.trailing << *where;
+    if (now.live.reading && now.live.reading->unavailable.contains(setting.id))
+        cell.trailing << note("not in this version");
+    cell.trailing << Trailing{.text = shownValue(now.live.current(setting.id)),
+                              .tone = Tone::Secondary,
+                              .width = 110,
+                              .align = Qt::AlignRight}
+                  << Trailing{.tone = differs ? Tone::Accent : Tone::Faint,
+                              .width = 20,
+                              .symbol = "arrow.right"};
+    if (now.editing)
+        cell.trailing << picker(model, setting, saved);
+    else
+        cell.trailing << Trailing{.text = shownValue(saved),
+                                  .width = 110,
+                                  .size = differs ? Theme::Text::Strong : Theme::Text::Body};
+    return {setting.id, {cell}, {}, scope ? helpOf(*scope) : QString()};
+}
