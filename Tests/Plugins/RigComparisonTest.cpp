@@ -178,8 +178,10 @@ private Q_SLOTS:
         a.plugins[1].ids = QStringList{"id3"};
         const QMap<QString, QString> used{
             {"id2", "Here"}, {"id3", "beta"}, {"id4", "Gone"}, {"id5", "Gone"}};
-        QCOMPARE(RigComparison::missingProfilePlugins(used, a),
-                 QStringList({"Gone", "Gone", "beta"}));
+        QCOMPARE(RigComparison::missingProfilePlugins({used, {{"id1", "Here"}}}, a),
+                 QList<QStringList>({{"Gone", "Gone", "beta"}, {}}));
+        QCOMPARE(RigComparison::missingProfilePlugins({used}, rig("B", {{"x", "1"}})),
+                 QList<QStringList>{{}});
     }
 };
 

@@ -1,6 +1,7 @@
 #include "KestovanApp/App/Windows.h"
 
 #include "KestovanApp/Features/Main/MainWindow.h"
+#include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
 
 Windows::Windows(AppModel &model) : m_model(model)
@@ -20,6 +21,7 @@ std::unique_ptr<QWidget> Windows::make(Window window)
     case Window::TemplateHelper:
         return std::make_unique<TemplateHelperWindow>(m_model.templateHelper);
     case Window::Plugins:
+        return std::make_unique<PluginsWindow>(m_model.common, m_model.rigs);
     case Window::Console:
     case Window::Help:
     case Window::Scripts:

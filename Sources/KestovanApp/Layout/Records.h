@@ -123,6 +123,7 @@ struct Cell {
     bool struck = false;   // done
     QString order = {};    // what to sort by, where that isn't the title
     QString meaning = {};  // of its marks and icon, for a screen reader
+    QString help = {};     // else its tool tip says all that it shows
     bool operator==(const Cell &) const = default;
 };
 
@@ -133,6 +134,10 @@ struct Row {
     QString help = {};    // its tool tip; else what is cut off
     bool selectable = true;
     QString note = {}; // after the heading: what needs attention there
+    // In tables of thousands, which the state filters and sorts: the cell of a column, made each
+    // time that it is drawn, with so many lines at most.
+    Handler<Cell(int)> make = {};
+    int lines = 0;
     bool operator==(const Row &) const = default;
 };
 
@@ -142,7 +147,16 @@ struct Column {
     QString note = {}; // below the title
     QString symbol = {};
     Tone tint = Tone::Secondary;
+    Tone noteTone = Tone::Secondary;
+    QString help = {};
+    Handler<QList<Action>()> menu = {};
     bool operator==(const Column &) const = default;
+};
+
+struct Sorting {
+    int column = 0;
+    bool ascending = true;
+    bool operator==(const Sorting &) const = default;
 };
 
 // A list or, with columns, a table. What concerns a row is told with its id.
@@ -158,11 +172,14 @@ struct List {
     bool framed = false;                      // in a sheet
     bool drags = false;                       // rows, as text: an id a line
     int height = 0;                           // 0: what there is
+    QString whenEmpty = {};                   // shown in the middle
+    std::optional<Sorting> sorted = {};       // none: by the list itself, when it has columns
+    Handler<void(int)> sort = {};             // a column's title was clicked
     Handler<void(QStringList)> select = {};
     Handler<void(QString)> open = {};
     Handler<void(QString, bool)> tick = {};
     Handler<void(QString, QString)> rename = {};
-    Handler<QList<Action>(QStringList)> menu = {};
+    Handler<QList<Action>(QStringList)> menu = {}; // the row that it opens on stands first
     bool operator==(const List &) const = default;
 };
 

@@ -144,7 +144,7 @@ void drawTrailing(QPainter *painter, const Trailing &part, QRect place,
 int RowDelegate::height(const Row &row) const
 {
     if (!row.heading.isEmpty()) return 36;
-    qsizetype lines = 1;
+    qsizetype lines = qMax(1, row.lines);
     for (const Cell &cell : row.cells)
         lines = qMax(lines, cell.lines.size());
     if (lines == 1) return look == List::Dense ? 28 : 32;
@@ -160,7 +160,7 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
                         const QModelIndex &index) const
 {
     const Row &row = modelOf(index).row(index);
-    const Cell &cell = modelOf(index).cell(index);
+    const Cell cell = modelOf(index).cell(index);
     const Theme &theme = Theme::of();
     QStyleOptionViewItem option = given;
     const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);

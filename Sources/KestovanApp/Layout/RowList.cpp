@@ -4,6 +4,7 @@
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QPainter>
 #include <QScrollBar>
 
 RowList::RowList()
@@ -20,7 +21,15 @@ RowList::RowList()
     header()->setSectionsClickable(true);
     header()->setSortIndicatorShown(true);
     header()->setSortIndicator(-1, Qt::AscendingOrder);
-    connect(header(), &QHeaderView::sortIndicatorChanged, this, [this] { arrange(); });
+    connect(header(), &QHeaderView::sortIndicatorChanged, this, [this](int column) {
+        if (m_arranging) return;
+        if (!m_now.sorted) return arrange();
+        const auto sort = m_now.sort;
+        showSorting(); // the state decides, not the click
+        if (sort) sort(column);
+    });
+    header()->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(header(), &QWidget::customContextMenuRequested, this, &RowList::showColumnMenu);
     m_delegate.tick = [this](const QModelIndex &index) {
         const auto tick = m_now.tick;
         if (tick) tick(m_model.row(index).id, !*m_model.cell(index).ticked);
@@ -60,10 +69,21 @@ void RowList::set(const List &list)
     m_model.setColumns(list.columns);
     for (int i = int(columns.size()); i < list.columns.size(); ++i)
         setColumnWidth(i, list.columns[i].width);
-    if (columns.isEmpty() && !list.columns.isEmpty())
+    if (list.sorted)
+        showSorting();
+    else if (columns.isEmpty() && !list.columns.isEmpty())
         header()->setSortIndicator(0, Qt::AscendingOrder);
     arrange();
+    if (!list.rows.isEmpty() && list.rows[0].make) viewport()->update();
     if (moved) scrollTo(currentIndex());
+}
+
+void RowList::showSorting()
+{
+    const bool before = std::exchange(m_arranging, true);
+    header()->setSortIndicator(m_now.sorted->column,
+                               m_now.sorted->ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
+    m_arranging = before;
 }
 
 void RowList::arrange()
@@ -74,7 +94,8 @@ void RowList::arrange()
     const int offset = visualRect(top).top();
     const bool scrolled = verticalScrollBar()->value() > 0;
     selectionModel()->clearSelection(); // Qt takes long to lead thousands of them through changes
-    const int column = m_now.columns.isEmpty() ? -1 : header()->sortIndicatorSection();
+    const bool own = !m_now.sorted && !m_now.columns.isEmpty();
+    const int column = own ? header()->sortIndicatorSection() : -1;
     m_model.set(arranged(m_now.rows, m_now.filter, column, header()->sortIndicatorOrder()));
 
     // Else each of thousands is measured.
@@ -134,15 +155,29 @@ void RowList::selectionChanged(const QItemSelection &now, const QItemSelection &
 
 void RowList::contextMenuEvent(QContextMenuEvent *event)
 {
-    showMenu(event->globalPos());
+    showMenu(event->globalPos(), event->reason() == QContextMenuEvent::Keyboard);
 }
 
-// Whatever can be pressed in the row is in its menu, too, so that the keyboard gets there.
-void RowList::showMenu(const QPoint &where)
+void RowList::showColumnMenu(const QPoint &where)
 {
-    if (m_selected.isEmpty()) return;
+    const auto menu = m_now.columns.value(header()->logicalIndexAt(where)).menu;
+    if (menu) openMenu(this, header()->mapToGlobal(where), menu());
+}
+
+// Whatever can be pressed in the row is in its menu, too, so that the keyboard gets there; with the
+// keyboard the menus of the columns as well.
+void RowList::showMenu(const QPoint &where, bool byKeyboard)
+{
+    QList<Action> columns;
+    for (const Column &column : m_now.columns)
+        if (byKeyboard && column.menu)
+            columns << Action{.title = column.title, .submenu = column.menu()};
+    if (m_selected.isEmpty()) return openMenu(this, where, columns);
     QList<Action> actions;
-    if (currentIndex().isValid())
+    QStringList ids = m_selected;
+    if (currentIndex().isValid()) {
+        const QString current = m_model.row(currentIndex()).id;
+        if (ids.removeOne(current)) ids.prepend(current);
         for (const Cell &cell : m_model.row(currentIndex()).cells)
             for (const Trailing &part : cell.trailing)
                 if (part.menu || part.run)
@@ -150,20 +185,32 @@ void RowList::showMenu(const QPoint &where)
                                       .run = part.run,
                                       .enabled = part.enabled,
                                       .submenu = part.menu ? part.menu() : QList<Action>()};
-    const QList<Action> others = m_now.menu ? m_now.menu(m_selected) : QList<Action>();
+    }
+    const QList<Action> others = m_now.menu ? m_now.menu(ids) : QList<Action>();
     if (!actions.isEmpty() && !others.isEmpty()) actions << Action();
-    openMenu(this, where, actions + others);
+    if (!columns.isEmpty() && !(actions + others).isEmpty()) columns.prepend(Action());
+    openMenu(this, where, actions + others + columns);
 }
 
 void RowList::keyPressEvent(QKeyEvent *event)
 {
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->key() == Qt::Key_Down && event->modifiers() & Qt::AltModifier) {
-        showMenu(viewport()->mapToGlobal(visualRect(currentIndex()).center()));
+        showMenu(viewport()->mapToGlobal(visualRect(currentIndex()).center()), true);
     } else if (enter && m_now.open && state() != EditingState && currentIndex().isValid()) {
         const auto open = m_now.open;
         open(m_model.row(currentIndex()).id);
     } else {
         QTreeView::keyPressEvent(event);
     }
+}
+
+void RowList::paintEvent(QPaintEvent *event)
+{
+    QTreeView::paintEvent(event);
+    if (m_now.whenEmpty.isEmpty() || m_model.rowCount() > 0) return;
+    QPainter painter(viewport());
+    painter.setPen(Theme::of().secondary);
+    painter.drawText(viewport()->rect().adjusted(Theme::margin, 0, -Theme::margin, 0),
+                     Qt::AlignCenter | Qt::TextWordWrap, m_now.whenEmpty);
 }

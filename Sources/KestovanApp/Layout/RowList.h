@@ -18,11 +18,14 @@ protected:
     void selectionChanged(const QItemSelection &now, const QItemSelection &before) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
 
 private:
     void arrange();
+    void showSorting();
+    void showColumnMenu(const QPoint &where);
     void select();
-    void showMenu(const QPoint &where);
+    void showMenu(const QPoint &where, bool byKeyboard);
 
     List m_now;
     QStringList m_selected;

@@ -13,6 +13,12 @@ static QStringList wordsOf(const Cell &cell)
     return words + cell.capsules;
 }
 
+static QVariant toolTip(const QString &text)
+{
+    if (text.isEmpty()) return {};
+    return "<span>" + text.toHtmlEscaped().replace("\n", "<br>") + "</span>";
+}
+
 static QList<Row> filtered(const QList<Row> &rows, const QStringList &words)
 {
     const auto holds = [&](const Row &row) {
@@ -132,11 +138,10 @@ void RowModel::setColumns(const QList<Column> &columns)
     if (changed) Q_EMIT headerDataChanged(Qt::Horizontal, 0, now - 1);
 }
 
-const Cell &RowModel::cell(const QModelIndex &index) const
+Cell RowModel::cell(const QModelIndex &index) const
 {
-    static const Cell none;
-    const QList<Cell> &cells = m_rows[index.row()].cells;
-    return index.column() < cells.size() ? cells[index.column()] : none;
+    const Row &row = m_rows[index.row()];
+    return row.make ? row.make(index.column()) : row.cells.value(index.column());
 }
 
 int RowModel::rowCount(const QModelIndex &parent) const
@@ -151,7 +156,7 @@ int RowModel::columnCount(const QModelIndex &parent) const
 
 QVariant RowModel::data(const QModelIndex &index, int role) const
 {
-    const Cell &cell = this->cell(index);
+    const Cell cell = this->cell(index);
     switch (role) {
     case Qt::DisplayRole: // for typing ahead
     case Qt::EditRole:
@@ -164,11 +169,9 @@ QVariant RowModel::data(const QModelIndex &index, int role) const
         return words.join(", ");
     }
     case Qt::ToolTipRole: // for what is cut off
-        if (!row(index).help.isEmpty())
-            return "<span>" + row(index).help.toHtmlEscaped().replace("\n", "<br>") + "</span>";
-        if (cell.lines.isEmpty()) return {};
-        return "<span>" + wordsOf(cell).join('\n').toHtmlEscaped().replace("\n", "<br>") +
-               "</span>";
+        for (const QString &help : {cell.help, row(index).help})
+            if (!help.isEmpty()) return toolTip(help);
+        return toolTip(wordsOf(cell).join('\n'));
     case Qt::CheckStateRole:
         return cell.ticked ? QVariant(*cell.ticked ? Qt::Checked : Qt::Unchecked) : QVariant();
     default:
@@ -182,6 +185,8 @@ QVariant RowModel::headerData(int column, Qt::Orientation orientation, int role)
     const Column &shown = m_columns[column];
     if (role == Qt::DisplayRole)
         return shown.note.isEmpty() ? shown.title : shown.title + '\n' + shown.note;
+    if (role == Qt::ForegroundRole) return Theme::of().tone(shown.noteTone);
+    if (role == Qt::ToolTipRole) return toolTip(shown.help);
     if (role == Qt::DecorationRole && !shown.symbol.isEmpty())
         return symbol(shown.symbol, shown.tint);
     return {};

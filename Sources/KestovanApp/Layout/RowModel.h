@@ -15,7 +15,7 @@ public:
     void setColumns(const QList<Column> &columns);
     const QList<Row> &rows() const { return m_rows; }
     const Row &row(const QModelIndex &index) const { return m_rows[index.row()]; }
-    const Cell &cell(const QModelIndex &index) const;
+    Cell cell(const QModelIndex &index) const;
 
     int rowCount(const QModelIndex &parent = {}) const override;
     int columnCount(const QModelIndex &parent = {}) const override;

@@ -299,7 +299,7 @@ void Style::drawControl(ControlElement element, const QStyleOption *option, QPai
         for (qsizetype i = 0; i < lines.size(); ++i, top += 15) {
             painter->setFont(
                 withWeight(Theme::font(Text::Secondary), i ? QFont::Normal : QFont::DemiBold));
-            painter->setPen(i ? theme.secondary : theme.text);
+            painter->setPen(i ? header->palette.buttonText().color() : theme.text);
             int left = place.left();
             if (!i && !header->icon.isNull()) {
                 header->icon.paint(painter, left, top + 1, 12, 12);

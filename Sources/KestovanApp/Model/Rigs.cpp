@@ -1,62 +1,238 @@
 #include "KestovanApp/Model/Rigs.h"
 
-#include "KestovanApp/Model/NotBuilt.h"
+#include "KestovanApp/Model/OnServer.h"
+#include "KestovanApp/Model/RigTexts.h"
+#include "KestovanApp/Model/Running.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+
+using std::chrono::seconds;
 
 Rigs::Rigs(Common &common, Library &library, ProToolsPrefs &prefs)
     : m_common(common), m_library(library), m_prefs(prefs)
 {
+    change([&](RigsState &now) {
+        now.name = common.settings.rigName();
+        now.folder = folder();
+        now.uadEnabled = UADSaved::isEnabled(common.mac);
+    });
+}
+
+void Rigs::change(const std::function<void(RigsState &)> &change)
+{
+    RigsState now = m_now;
+    change(now);
+    m_now = std::move(now);
+}
+
+void Rigs::say(const QString &status)
+{
+    change([&](RigsState &now) { now.status = status; });
+}
+
+QString Rigs::folder() const
+{
+    return m_common.settings.rigFolder.value().value_or(AppName(m_common.mac).documentsFolder());
 }
 
 std::optional<RigInventory> Rigs::thisRig() const
 {
-    return {};
+    const auto rig = now().thisRig;
+    return rig ? std::optional(*rig) : std::nullopt;
+}
+
+QString Rigs::nameOf(const QString &id) const
+{
+    const auto table = now().table;
+    const RigInventory *rig = table->rig(id);
+    return rig ? rig->name : id;
 }
 
 void Rigs::startRigTracking()
 {
-    notBuilt();
+    watchPlugins();
+    startUADWatching();
+    if (!importNewerUADProfile()) refreshRig(false);
+}
+
+void Rigs::windowShown()
+{
+    reloadRigs();
+    if (!importNewerUADProfile() && !now().thisRig) refreshRig(false);
+}
+
+// New folders of makers are watched, too, once they are there.
+void Rigs::watchPlugins()
+{
+    FileOps &files = m_common.mac.files;
+    m_pluginWatcher =
+        files.watch(PluginInventory::Paths::standard().watched(files), seconds(3), [this] {
+            watchPlugins();
+            refreshRig(false);
+            reloadCatalog();
+        });
+}
+
+// Only when there is something else to watch: a change that was seen but not told yet would be
+// lost.
+void Rigs::watchRigs()
+{
+    const RigsPackage package = this->package();
+    if (package.path() == std::exchange(m_watchedRigs, package.path())) return;
+    m_rigsWatcher = m_common.mac.files.watch({package.rigsFolder(), package.path()}, seconds(1),
+                                             [this] { reloadRigs(); });
+}
+
+void Rigs::reloadCatalog()
+{
+    m_common.messages.start(m_scope, m_prefs.reloadPluginCatalog(),
+                            "Couldn't read the plug-ins that Pro Tools knows");
+}
+
+void Rigs::refreshRig(bool force)
+{
+    m_refreshWanted = m_refreshWanted.value_or(false) || force;
+    if (!m_refreshing)
+        m_common.messages.start(m_scope, refreshing(), "Couldn't read this Mac's plug-ins");
+}
+
+QCoro::Task<> Rigs::refreshing()
+{
+    const Running running(m_refreshing);
+    while (const auto force = std::exchange(m_refreshWanted, {}))
+        co_await refreshOnce(*force);
+}
+
+QCoro::Task<> Rigs::refreshOnce(bool force)
+{
+    Mac &mac = m_common.mac;
+    const RigReading::ThisRig about{m_common.settings.rigID(), m_common.settings.rigName(),
+                                    now().uadEnabled, UADSaved::read(mac)};
+    change([](RigsState &now) { now.reading = true; });
+    std::shared_ptr<const RigInventory> rig;
+    QString problem;
+    try {
+        rig = std::make_shared<const RigInventory>(co_await mac.background.off(
+            m_scope, Background::Queue::General,
+            [mac = AnyThread(mac), about] { return RigReading::read(mac, about); }));
+    } catch (const Failure &failure) {
+        problem = "Couldn't read this Mac's plug-ins: " + failure.text();
+    }
+    change([&](RigsState &now) {
+        now.reading = false;
+        if (rig) now.thisRig = rig;
+    });
+    // One that was asked for meanwhile knows better what to write, and where.
+    if (rig && !m_refreshWanted && !m_changingFolder) {
+        const Running writing(m_writing);
+        try {
+            co_await onServer(mac, m_scope, folder(), [package = package(), rig, force]() mutable {
+                package.write(*rig, force);
+            });
+        } catch (const Failure &failure) {
+            problem = "Couldn't write this rig's file: " + failure.text();
+        }
+    } else if (rig && m_refreshWanted) {
+        m_refreshWanted = *m_refreshWanted || force;
+    }
+    if (!problem.isEmpty()) say(problem);
+    reloadRigs();
 }
 
 void Rigs::reloadRigs()
 {
-    notBuilt();
+    m_reloadWanted = true;
+    if (!m_reloading) m_common.messages.start(m_scope, reloading(), "Couldn't read the rigs");
 }
 
-void Rigs::refreshRig(bool)
+QCoro::Task<> Rigs::reloading()
 {
-    notBuilt();
+    const Running running(m_reloading);
+    while (std::exchange(m_reloadWanted, false))
+        co_await reloadOnce();
 }
 
-QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move>, bool)
+QCoro::Task<> Rigs::reloadOnce()
 {
-    notBuilt();
-    co_return;
+    Mac &mac = m_common.mac;
+    RigReading::Around around{.folder = folder(),
+                              .thisRig = m_common.settings.rigID(),
+                              .settings = m_common.maps.settings.settings,
+                              .pluginNames = m_prefs.pluginCatalog()->names,
+                              .before = now().table};
+    for (const StoredProfile &stored : m_library.profiles())
+        around.profiles << stored.profile;
+    const QString read = around.folder;
+    try {
+        const RigReading::AllRigs all =
+            co_await onServer(mac, m_scope, read, [mac = AnyThread(mac), around] {
+                return RigReading::read(mac, around);
+            });
+        if (read != folder()) co_return; // the new one is read next
+        const auto unlogged = mac.defaults.get<QString>("pluginMovesNotLogged");
+        const bool canUndo = all.lastMoves && (!unlogged || all.lastMoves->date >= *unlogged);
+        change([&](RigsState &now) {
+            now.folder = read;
+            now.table = all.table;
+            now.fromProfiles = all.fromProfiles;
+            now.problems = all.problems;
+            now.reference = all.reference;
+            now.undoCount = canUndo ? int(all.lastMoves->moves.size()) : 0;
+            now.undoWhat = all.undoWhat;
+        });
+        watchRigs();
+    } catch (const Failure &failure) {
+        say("Couldn't read the rig folder: " + failure.text());
+    }
 }
 
-QCoro::Task<> Rigs::undoLastPluginMove()
+void Rigs::renameRig(const QString &typed)
 {
-    notBuilt();
-    co_return;
+    const QString name = trimBlanks(typed);
+    if (name.isEmpty() || name == m_common.settings.rigName()) return;
+    m_common.settings.setRigName(name);
+    change([&](RigsState &now) { now.name = name; });
+    refreshRig(true);
 }
 
-QCoro::Task<> Rigs::chooseRigFolder()
+void Rigs::setReferenceRig(const std::optional<QString> &id)
 {
-    notBuilt();
-    co_return;
+    m_common.messages.start(m_scope, settingReference(id), "Couldn't set the reference rig");
 }
 
-QCoro::Task<> Rigs::removeRig(QString)
+QCoro::Task<> Rigs::settingReference(std::optional<QString> id)
 {
-    notBuilt();
-    co_return;
+    co_await onServer(m_common.mac, m_scope, folder(), [package = package(), id]() mutable {
+        auto settings = package.settings();
+        settings.referenceRig = id;
+        package.setSettings(settings);
+    });
+    change([&](RigsState &now) { now.reference = id; });
+    reloadRigs();
 }
 
-void Rigs::setReferenceRig(const std::optional<QString> &)
+QCoro::Task<> Rigs::removeRig(QString id)
 {
-    notBuilt();
+    const QString name = nameOf(id);
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope, RigTexts::askRemove(name, AppName(m_common.mac).display()));
+    if (answer.button != 0) co_return;
+    try {
+        co_await onServer(m_common.mac, m_scope, folder(),
+                          [package = package(), id]() mutable { package.remove(id); });
+    } catch (const Failure &failure) {
+        m_common.messages.showError("Couldn't remove “" + name + "”", failure.text());
+        co_return;
+    }
+    if (now().reference == id)
+        setReferenceRig({});
+    else
+        reloadRigs();
 }
 
-void Rigs::setUADEnabled(bool)
+void Rigs::copyRigReport()
 {
-    notBuilt();
+    Mac &mac = m_common.mac;
+    mac.application.copyText(now().table->comparison.report(mac.clock, mac.system.locale()));
+    say("Report copied");
 }

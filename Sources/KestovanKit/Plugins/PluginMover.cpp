@@ -70,8 +70,8 @@ std::optional<QString> PluginMover::refusal(const Move &move, const PluginInvent
 PluginMover::Result PluginMover::move(const QList<Move> &moves, const PluginInventory::Paths &paths,
                                       const std::optional<QString> &log, bool proToolsRunning)
 {
-    Result result;
     const QString batch = jsonDate(m_mac.clock.now()) + ' ' + m_mac.system.uuid().left(8);
+    Result result{.batch = batch};
     for (const Move &move : moves) {
         const auto reason = proToolsRunning ? QString("Pro Tools is open") : refusal(move, paths);
         if (reason) {

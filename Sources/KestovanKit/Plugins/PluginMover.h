@@ -20,6 +20,7 @@ public:
         QList<Move> moved;
         QList<Failed> failed;
         QList<Move> unlogged = {}; // of those moved: undo doesn't know of them
+        QString batch = {};        // what the log calls them; a later one compares greater
     };
     struct Batch {
         QString date; // its id: the time and a random part

@@ -85,28 +85,44 @@ private:
     bool m_usedSomewhere = false, m_versionsDiffer = false;
 };
 
-// Rows of one name stay in the order of their keys, whichever the direction.
-QList<Row> sortedByName(const QList<Row> &rows, bool ascending)
+// By name, then by key; notes each row's place.
+void order(QList<Row> &rows)
 {
     struct Place {
         QCollatorSortKey name;
-        const Row *row;
+        Row row;
     };
     const FinderOrder finder;
     std::vector<Place> places;
     places.reserve(rows.size());
-    for (const Row &row : rows)
-        places.push_back({finder.sortKey(row.name), &row});
+    for (Row &row : rows)
+        places.push_back({finder.sortKey(row.name), std::move(row)});
     std::stable_sort(places.begin(), places.end(), [&](const Place &a, const Place &b) {
         int order = a.name.compare(b.name);
-        if (order == 0) order = plainCompare(a.row->name, b.row->name);
-        return order ? (order < 0) == ascending : plainLess(a.row->key, b.row->key);
+        if (order == 0) order = plainCompare(a.row.name, b.row.name);
+        return order ? order < 0 : plainLess(a.row.key, b.row.key);
     });
-    QList<Row> result;
-    result.reserve(rows.size());
-    for (const Place &place : places)
-        result << *place.row;
-    return result;
+    for (int i = 0; i < int(rows.size()); ++i) {
+        rows[i] = std::move(places[i].row);
+        rows[i].place = i;
+        const bool sameName = i > 0 && sameText(rows[i].name, rows[i - 1].name);
+        rows[i].namePlace = sameName ? rows[i - 1].namePlace : i;
+    }
+}
+
+void orderMakers(QList<Row> &rows)
+{
+    QStringList makers;
+    for (const Row &row : rows)
+        if (row.manufacturer) makers << *row.manufacturer;
+    makers.removeDuplicates();
+    std::sort(makers.begin(), makers.end(),
+              [](const QString &a, const QString &b) { return finderCompareTotal(a, b) < 0; });
+    QHash<QString, int> places;
+    for (const QString &maker : makers)
+        places.insert(maker, int(places.size()));
+    for (Row &row : rows)
+        if (row.manufacturer) row.makerPlace = places[*row.manufacturer];
 }
 
 // Absent, set aside, in use with something wrong, fine.
@@ -118,11 +134,34 @@ int status(const Row &row, const QString &rig)
     return row.issues.value(rig).isEmpty() ? 3 : 2;
 }
 
-int compareOnRig(const Row &a, const Row &b, const QString &rig)
+// Rows without a version to compare keep their place among their neighbours.
+QList<Row> sortedOnRig(const QList<Row> &rows, const QString &rig, bool ascending)
 {
-    const int left = status(a, rig), right = status(b, rig);
-    if (left != right || left == 0) return left - right;
-    return compareCells(*cellOf(a, rig), *cellOf(b, rig));
+    struct Judged {
+        int status = 0;
+        std::optional<VersionNumbers> version = {};
+        const Row *row = nullptr;
+    };
+    std::vector<Judged> judged;
+    judged.reserve(rows.size());
+    for (const Row &row : rows) {
+        const RigPlugin *cell = cellOf(row, rig);
+        const bool known = cell && cell->versionOrBuild();
+        judged.push_back(
+            {status(row, rig),
+             known ? std::optional(versionNumbers(*cell->versionOrBuild())) : std::nullopt, &row});
+    }
+    tolerantStableSort(judged, [&](const Judged &a, const Judged &b) {
+        const int order = a.status != b.status     ? a.status - b.status
+                          : a.version && b.version ? compareVersions(*a.version, *b.version)
+                                                   : 0;
+        return ascending ? order < 0 : order > 0;
+    });
+    QList<Row> sorted;
+    sorted.reserve(rows.size());
+    for (const Judged &one : judged)
+        sorted << *one.row;
+    return sorted;
 }
 
 template <class Keep>
@@ -152,9 +191,11 @@ RigComparison::RigComparison(QList<RigInventory> rigs, const std::optional<QStri
     for (Row &row : m_rows) {
         const Judge judge(row, m_reference);
         for (const RigInventory &rig : m_rigs)
-            row.issues.insert(rig.id, judge.issues(rig));
+            if (const auto issues = judge.issues(rig); !issues.isEmpty())
+                row.issues.insert(rig.id, issues);
     }
-    m_rows = sortedByName(m_rows, true);
+    order(m_rows);
+    orderMakers(m_rows);
 }
 
 QString Issue::label() const
@@ -178,12 +219,6 @@ QString Issue::label() const
         return "not scanned by Pro Tools";
     }
     return {};
-}
-
-bool Row::hasIssues() const
-{
-    return std::any_of(issues.begin(), issues.end(),
-                       [](const auto &list) { return !list.isEmpty(); });
 }
 
 QString RigComparison::SortKey::stored() const
@@ -226,47 +261,51 @@ QList<Row> RigComparison::missingAnywhere() const
 
 QList<Row> RigComparison::sorted(QList<Row> rows, const SortKey &by, bool ascending)
 {
-    rows = sortedByName(rows, ascending || by.column != Column::Name);
-    const auto sortBy = [&](auto compare) {
-        tolerantStableSort(rows, [&](const Row &a, const Row &b) {
-            const int order = compare(a, b);
-            return ascending ? order < 0 : order > 0;
+    const auto byPlace = [](const Row &a, const Row &b) { return a.place < b.place; };
+    if (!std::is_sorted(rows.begin(), rows.end(), byPlace))
+        std::sort(rows.begin(), rows.end(), byPlace);
+    const auto sortBy = [&](auto number) {
+        std::stable_sort(rows.begin(), rows.end(), [&](const Row &a, const Row &b) {
+            return ascending ? number(a) < number(b) : number(b) < number(a);
         });
     };
     switch (by.column) {
     case Column::Name:
+        if (!ascending) sortBy([](const Row &row) { return row.namePlace; });
         break;
     case Column::Manufacturer:
-        sortBy([](const Row &a, const Row &b) {
-            return finderCompareTotal(a.manufacturer.value_or(QString()),
-                                      b.manufacturer.value_or(QString()));
-        });
+        sortBy([](const Row &row) { return row.makerPlace; });
         std::stable_partition(rows.begin(), rows.end(),
                               [](const Row &row) { return row.manufacturer.has_value(); });
         break;
     case Column::Type:
-        sortBy([](const Row &a, const Row &b) { return int(a.kind) - int(b.kind); });
+        sortBy([](const Row &row) { return int(row.kind); });
         break;
     case Column::Rig:
-        sortBy([&](const Row &a, const Row &b) { return compareOnRig(a, b, by.rig); });
-        break;
+        return sortedOnRig(rows, by.rig, ascending);
     }
     return rows;
 }
 
-QStringList RigComparison::missingProfilePlugins(const QMap<QString, QString> &used,
-                                                 const RigInventory &on)
+QList<QStringList>
+RigComparison::missingProfilePlugins(const QList<QMap<QString, QString>> &profiles,
+                                     const RigInventory &on)
 {
     QSet<QString> ids;
-    for (const RigPlugin &plugin : on.plugins)
+    bool known = false;
+    for (const RigPlugin &plugin : on.plugins) {
+        known |= plugin.ids.has_value();
         if (!plugin.unused)
             for (const QString &id : plugin.ids.value_or(QStringList()))
                 ids << textKey(id);
-    QStringList missing;
-    for (auto it = used.begin(); it != used.end(); ++it)
-        if (!ids.contains(textKey(it.key()))) missing << *it;
-    std::stable_sort(missing.begin(), missing.end(), plainLess);
-    return missing;
+    }
+    QList<QStringList> all(profiles.size());
+    for (qsizetype i = 0; known && i < profiles.size(); ++i) {
+        for (const auto &[id, name] : profiles[i].asKeyValueRange())
+            if (!ids.contains(textKey(id))) all[i] << name;
+        std::stable_sort(all[i].begin(), all[i].end(), plainLess);
+    }
+    return all;
 }
 
 RigComparison::ProfileRigDifference RigComparison::difference(const RigSnapshot &from,

@@ -32,8 +32,10 @@ public:
         std::optional<QString> manufacturer;
         RigPlugin::Kind kind = RigPlugin::Kind::Aax;
         QMap<QString, RigPlugin> cells;     // by rig id; none where it isn't installed
-        QMap<QString, QList<Issue>> issues; // by the id of every rig
-        bool hasIssues() const;
+        QMap<QString, QList<Issue>> issues; // by the id of each rig that has any
+        int place = 0;                      // among all rows of the comparison
+        int namePlace = 0, makerPlace = 0;  // the same for equal ones
+        bool hasIssues() const { return !issues.isEmpty(); }
         bool operator==(const Row &) const = default;
     };
 
@@ -57,12 +59,14 @@ public:
     QList<Row> differences() const;
     QList<Row> missing(const QString &onRig) const;
     QList<Row> missingAnywhere() const;
+    // Rows of one comparison.
     static QList<Row> sorted(QList<Row> rows, const SortKey &by, bool ascending);
     QString report(const Clock &clock, const QLocale &locale) const;
 
-    // Names of the plug-ins, given by their AAX ids, that the rig doesn't have in use.
-    static QStringList missingProfilePlugins(const QMap<QString, QString> &used,
-                                             const RigInventory &on);
+    // For each profile the names of those of its plug-ins, given by their AAX ids, that the rig
+    // doesn't have in use. Of a rig whose ids nobody knows, as from a profile, none is missing.
+    static QList<QStringList> missingProfilePlugins(const QList<QMap<QString, QString>> &profiles,
+                                                    const RigInventory &on);
 
     // What the rig that a profile was saved on had in use, and this one hasn't.
     struct ProfileRigDifference {

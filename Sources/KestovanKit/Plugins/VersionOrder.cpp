@@ -2,10 +2,6 @@
 
 #include "KestovanKit/Base/TextRules.h"
 
-#include <QVarLengthArray>
-
-using Numbers = QVarLengthArray<qint64, 8>;
-
 // How many units of the text the number sign at `at` takes; 0: there is none.
 static int numberSign(const QString &text, qsizetype at)
 {
@@ -15,9 +11,9 @@ static int numberSign(const QString &text, qsizetype at)
 }
 
 // A run with other signs than 0 to 9, or beyond 64 bits, says nothing.
-static Numbers numbersIn(const QString &text)
+VersionNumbers versionNumbers(const QString &text)
 {
-    Numbers numbers;
+    VersionNumbers numbers;
     for (qsizetype at = 0; at < text.size(); ++at) {
         const qsizetype start = at;
         while (at < text.size() && numberSign(text, at))
@@ -31,8 +27,11 @@ static Numbers numbersIn(const QString &text)
 
 int compareVersions(const QString &a, const QString &b)
 {
-    if (a == b) return 0;
-    const Numbers left = numbersIn(a), right = numbersIn(b);
+    return a == b ? 0 : compareVersions(versionNumbers(a), versionNumbers(b));
+}
+
+int compareVersions(const VersionNumbers &left, const VersionNumbers &right)
+{
     for (qsizetype i = 0; i < std::max(left.size(), right.size()); ++i) {
         const qint64 l = i < left.size() ? left[i] : 0, r = i < right.size() ? right[i] : 0;
         if (l != r) return l < r ? -1 : 1;

@@ -19,4 +19,5 @@ private:
 // Each window in its telling states.
 void loaderPictures(Gallery &gallery);
 void profileTabPictures(Gallery &gallery);
+void pluginsPictures(Gallery &gallery);
 void templateHelperPictures(Gallery &gallery);

@@ -36,6 +36,7 @@ int main(int argc, char **argv)
         Gallery gallery(folder, dark ? "-dark.png" : "-light.png");
         loaderPictures(gallery);
         profileTabPictures(gallery);
+        pluginsPictures(gallery);
         templateHelperPictures(gallery);
     }
 }

@@ -1,0 +1,118 @@
+#include "KestovanApp/Features/Plugins/PluginsWindow.h"
+#include "KestovanApp/Layout/RowList.h"
+#include "KestovanApp/Layout/Style.h"
+#include "KestovanApp/Model/AppModel.h"
+#include "Studio/Studio.h"
+
+#include <QApplication>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QTabBar>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+namespace {
+
+// 30 rigs of 3,000 plug-ins each, of which most rigs have most, in versions of their own.
+void putRigs(Studio &studio)
+{
+    const QString folder = AppName(studio.mac).documentsFolder();
+    for (int r = 0; r < 30; ++r) {
+        RigInventory rig{.id = "RIG-" + QString::number(r),
+                         .name = "Studio " + QString::number(r),
+                         .updated = wholeSeconds(studio.clock.now()),
+                         .macOS = "15.3.0"};
+        for (int i = 0; i < 3000; ++i) {
+            const int number = i + r * 30;
+            const QString name = "Plug-in " + QString::number(number * 7919 % 10007);
+            const QString maker = "Maker " + QString::number(number % 40);
+            rig.plugins << RigPlugin{.key = "aax:" + maker + '.' + name,
+                                     .name = name,
+                                     .manufacturer = maker,
+                                     .version = "2." + QString::number((number + r) % 5) + ".1",
+                                     .file = name + ".aaxplugin",
+                                     .archs = {"x86_64", "arm64"},
+                                     .unused = number % 17 == r,
+                                     .inCache = true};
+        }
+        RigsPackage::in(studio.mac, folder).write(rig);
+    }
+}
+
+struct Desk {
+    QTemporaryDir folder;
+    Studio studio{folder.path()};
+    AppModel app{studio.mac, {}};
+    PluginsWindow window{app.common, app.rigs};
+
+    Desk()
+    {
+        putRigs(studio);
+        window.show();
+        for (int turn = 0; turn < 5; ++turn) {
+            studio.runUntil([&] { return !studio.background.busy(); });
+            QCoreApplication::processEvents();
+        }
+    }
+};
+
+Desk &desk()
+{
+    static int count = 1;
+    static char name[] = "benchmarks", *arguments[] = {name, nullptr};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    static QApplication application(count, arguments);
+    static const bool styled = (application.setStyle(new Style), true);
+    benchmark::DoNotOptimize(styled);
+    static Desk desk;
+    return desk;
+}
+
+// Each with the redraw that follows; stays under 16 ms.
+void typing(benchmark::State &state)
+{
+    Desk &all = desk();
+    all.window.findChild<QTabBar *>()->setCurrentIndex(int(PluginFilter::All));
+    QCoreApplication::processEvents();
+    auto *search = all.window.findChild<QLineEdit *>();
+    bool types = false;
+    for (auto _ : state) {
+        types = !types;
+        QKeyEvent key(QEvent::KeyPress, types ? Qt::Key_4 : Qt::Key_Backspace, {},
+                      types ? "4" : "");
+        QCoreApplication::sendEvent(search, &key);
+        QCoreApplication::processEvents();
+    }
+}
+BENCHMARK(typing)->Name("pluginsWindow/typing")->Unit(benchmark::kMillisecond);
+
+void sorting(benchmark::State &state)
+{
+    QHeaderView *header = desk().window.findChild<RowList *>()->header();
+    for (auto _ : state) {
+        const bool up = header->sortIndicatorOrder() == Qt::AscendingOrder;
+        header->setSortIndicator(int(state.range(0)),
+                                 up ? Qt::DescendingOrder : Qt::AscendingOrder);
+        QCoreApplication::processEvents();
+    }
+}
+BENCHMARK(sorting)
+    ->Name("pluginsWindow/sorting")
+    ->ArgName("column")
+    ->Arg(0)
+    ->Arg(1)
+    ->Arg(5)
+    ->Unit(benchmark::kMillisecond);
+
+void filtering(benchmark::State &state)
+{
+    auto *filters = desk().window.findChild<QTabBar *>();
+    for (auto _ : state) {
+        filters->setCurrentIndex(filters->currentIndex() == 2 ? 0 : 2);
+        QCoreApplication::processEvents();
+    }
+}
+BENCHMARK(filtering)->Name("pluginsWindow/filtering")->Unit(benchmark::kMillisecond);
+
+} // namespace

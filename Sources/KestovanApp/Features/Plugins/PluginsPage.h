@@ -1,0 +1,57 @@
+#pragma once
+
+#include "KestovanApp/Features/Plugins/PluginsView.h"
+#include "KestovanApp/Layout/SheetView.h"
+#include "KestovanApp/Model/Rigs.h"
+
+// What the window "Plug-ins & Rigs" shows, made of the rigs' state and its own.
+class PluginsPage {
+public:
+    PluginsPage(Common &common, Rigs &rigs);
+
+    PluginsView view() const { return m_view; }
+    void dropUADFilter(); // its licences aren't looked at any more
+    Group describe(const RigsState &rigs, const PluginsView &view);
+    std::optional<Sheet> sheet(const RigsState &rigs, const PluginsView &view);
+
+private:
+    void change(const std::function<void(PluginsView &)> &change);
+    void start(QCoro::Task<> task, const QString &title);
+    Handler<void()> move(const QList<PluginMover::Move> &moves, bool asked);
+
+    Group header(const RigsState &rigs);
+    Action referencePicker(const RigsState &rigs);
+    Group controls(const RigsState &rigs, const PluginsView &view);
+    List table(const RigsState &rigs, const PluginsView &view);
+    QList<Column> columns(const RigsState &rigs, qsizetype count);
+    Column rigColumn(const RigsState &rigs, const RigInventory &rig);
+    QList<Action> rowMenu(const RigsState &rigs, const QString &key);
+    QList<Part> uadBar(const RigsState &rigs);
+    QList<Part> lacks(const RigsState &rigs, const PluginsView &view);
+    Group footer(const RigsState &rigs);
+
+    Sheet matchSheet(const RigsState &rigs, const PluginMover::MatchPlan &plan,
+                     const QSet<QString> &ticked);
+    Sheet uadSheet(const QList<RigPlugin> &plan, const UADState &uad, const QSet<QString> &ticked);
+    void setTicks(const void *plan, const QSet<QString> &files);
+    List tickList(const QList<Row> &rows, const void *plan, const QSet<QString> &ticked);
+    Action moveButton(const QList<PluginMover::Move> &moves);
+
+    // Rows are chosen and ordered anew only when one of these differs.
+    struct Shown {
+        std::shared_ptr<const RigTable> table;
+        PluginFilter filter{};
+        QString search, sortStored;
+        bool sortAscending = true, uadEnabled = false;
+        bool operator==(const Shown &) const = default;
+    };
+    QList<Row> rows(const Shown &wanted, const PluginsView &view);
+
+    Common &m_common;
+    Rigs &m_rigs;
+    const QString m_thisRig;
+    QProperty<PluginsView> m_view;
+    Shown m_shown;
+    QList<Row> m_rows;
+    Scope m_scope;
+};

@@ -1,0 +1,27 @@
+#include "KestovanApp/Features/Plugins/PluginsWindow.h"
+
+#include "KestovanApp/Layout/Follow.h"
+
+#include <QShowEvent>
+
+PluginsWindow::PluginsWindow(Common &common, Rigs &rigs) : m_rigs(rigs), m_page(common, rigs)
+{
+    setWindowTitle("Plug-ins & Rigs");
+    resize(1180, 700);
+    auto *sheet = new SheetView(this);
+    follow(
+        this, [this] { return std::pair(m_rigs.now(), m_page.view()); },
+        [this, sheet](const auto &now) {
+            const auto &[rigs, view] = now;
+            if (!rigs.uadEnabled) m_page.dropUADFilter();
+            set(m_page.describe(rigs, view));
+            setMinimumSize(820, 520); // a pane sets its own
+            sheet->set(m_page.sheet(rigs, view));
+        });
+}
+
+void PluginsWindow::showEvent(QShowEvent *event)
+{
+    Pane::showEvent(event);
+    if (!event->spontaneous()) m_rigs.windowShown();
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "KestovanApp/Features/Plugins/PluginsPage.h"
+#include "KestovanApp/Layout/Pane.h"
+
+// "Plug-ins & Rigs"
+class PluginsWindow : public Pane {
+public:
+    PluginsWindow(Common &common, Rigs &rigs);
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private:
+    Rigs &m_rigs;
+    PluginsPage m_page;
+};

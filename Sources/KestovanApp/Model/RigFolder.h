@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Mac/AnyThread.h"
+
+// What goes along when this rig's files get another folder. Away from the main thread: both
+// folders may lie on servers.
+namespace RigFolder {
+
+struct Contents {
+    int profiles = 0;
+    bool hasRigs = false;
+    bool shared = false; // other rigs keep their plug-in lists there
+    bool isEmpty() const { return !profiles && !hasRigs; }
+};
+// Throws FileError when the folder is there but can't be listed.
+Contents contents(const AnyThread &mac, const QString &folder, const QString &thisRig);
+
+// Whether the new folder lies in that which would be moved into it.
+bool isInside(const AnyThread &mac, const QString &to, const QString &from);
+
+struct Left {
+    QStringList already; // names that the new folder has, too
+    QStringList failed;  // "name - reason"
+    bool isEmpty() const { return already.isEmpty() && failed.isEmpty(); }
+    QString text() const;
+};
+// Moves this rig's files or, from a folder that others share, copies them. Nothing is ever
+// overwritten. Throws FileError, with nothing changed, when the new folder can't be written.
+Left carryOver(const AnyThread &mac, const QString &from, const QString &to,
+               const QString &thisRig);
+
+} // namespace RigFolder

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Fixtures/TestStudio.h"
+#include "KestovanApp/Model/Rigs.h"
+#include "Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/RigSamples.h"
+
+// The rigs' owner on a studio Mac with plug-ins, and two other rigs in its folder.
+struct RigsDesk {
+    const QString folder = "/Users/anna/Documents/Kestovan";
+    const PluginInventory::Paths paths;
+
+    TestStudio studio;
+    const Maps maps;
+    SafeWriter writer{studio.mac};
+    ProToolsMenus menus{studio.mac};
+    PTSL ptsl{studio.mac};
+    AppSettings settings{studio.defaults, studio.system};
+    Messages messages{studio.mac};
+    Showing showing;
+    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
+    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    SignedIn signedIn{common};
+    Library library{common, signedIn};
+    ProToolsPrefs prefs{common, library};
+    std::unique_ptr<Rigs> rigs; // made once the studio has what it finds
+
+    explicit RigsDesk(bool withOthers = true)
+    {
+        studio.defaults.set("rigID", "THIS");
+        studio.defaults.set("rigName", "Studio A");
+        installPlugins(studio);
+        if (withOthers) installRigs(studio);
+        rigs = std::make_unique<Rigs>(common, library, prefs);
+    }
+
+    RigsPackage package(const QString &in = {})
+    {
+        return RigsPackage::in(studio.mac, in.isEmpty() ? folder : in);
+    }
+    // Until nothing runs in the background, and what followed from it is done.
+    void settle()
+    {
+        for (int quiet = 0; quiet < 3; ++quiet) {
+            if (studio.background.busy()) quiet = 0;
+            studio.runUntil([&] { return !studio.background.busy(); });
+            QCoreApplication::processEvents();
+        }
+    }
+    void refresh(bool force = false)
+    {
+        rigs->refreshRig(force);
+        settle();
+    }
+    // Titles of what was asked or told since the last call.
+    QStringList asked()
+    {
+        QStringList titles;
+        for (const Question &question : std::exchange(studio.dialogs.asked, {}))
+            if (question.message != "This isn't built yet.") titles << question.title;
+        return titles;
+    }
+    QString active(const QString &file) const { return paths.plugIns + '/' + file; }
+    QString unused(const QString &file) const { return paths.unused + '/' + file; }
+};
