@@ -9,7 +9,9 @@ using State = StudioProgram::State;
 
 static const QString kestovan = QStringLiteral("/Applications/Kestovan.app");
 
-StudioPanel::StudioPanel(Studio &studio) : m_studio(studio), m_map(SettingsMap::bundled(studio.mac))
+StudioPanel::StudioPanel(Studio &studio)
+    : m_studio(studio), m_map(SettingsMap::bundled(studio.mac)),
+      m_desk(new FinderDesk(studio, this))
 {
     setWindowTitle("The studio Mac (a stand-in)");
     const auto draw = [this](const auto &...) { drawSoon(); };
@@ -66,7 +68,7 @@ Group StudioPanel::describe()
 {
     return {.parts = questions() + notifications() +
                      QList<Part>{Part(programs(), "programs"), Part(proTools(), "Pro Tools"),
-                                 Part(thisMac(), "this Mac")},
+                                 Part(finder(), "Finder"), Part(thisMac(), "this Mac")},
             .spacing = Theme::gap,
             .margins = {Theme::margin, Theme::margin, Theme::margin, Theme::margin},
             .ground = Group::Window,
@@ -183,6 +185,26 @@ Part StudioPanel::drive(const QString &name)
     return toggle(name, m_studio.files.exists("/Volumes/" + name), [this, name](bool in) {
         in ? m_studio.workspace.mount(name) : m_studio.workspace.eject(name);
     });
+}
+
+Group StudioPanel::finder()
+{
+    m_desk->update(); // a screen may have come or gone
+    return section("Finder", {m_desk, row({act("New Window…", [this] { openFolder(false); }),
+                                           act("New Tab…", [this] { openFolder(true); })})});
+}
+
+QCoro::Task<> StudioPanel::openFolder(bool asTab)
+try {
+    for (const QString &folder :
+         co_await m_sheets.open(m_scope, {.message = "Show a folder in the Finder",
+                                         .prompt = "Show",
+                                         .folder = m_studio.places.documents(),
+                                         .files = false,
+                                         .folders = true}))
+        asTab ? m_studio.finder.openTab(folder) : m_studio.finder.open(folder);
+} catch (const Cancelled &) {
+    // The panel is going.
 }
 
 Group StudioPanel::thisMac()

@@ -4,6 +4,7 @@
 #include "KestovanApp/Layout/Sheets.h"
 #include "KestovanKit/Preferences/SettingsMap.h"
 #include "Studio/Studio.h"
+#include "StudioPanel/FinderDesk.h"
 
 // What a person does on the studio Mac beside the programs: starts and quits them, works in Pro
 // Tools, plugs things in and out. Part of the stand-in.
@@ -26,6 +27,9 @@ private:
     void openPreferences();
     QList<Action> preferences();
 
+    Group finder();
+    QCoro::Task<> openFolder(bool asTab);
+
     Group thisMac();
     Part drive(const QString &name);
 
@@ -38,6 +42,7 @@ private:
 
     Studio &m_studio;
     const SettingsMap m_map;
+    FinderDesk *const m_desk;
     QString m_session; // chosen, not yet opened
     bool m_drawing = false;
     std::vector<Subscription> m_following;
