@@ -1,8 +1,11 @@
 #include "KestovanApp/App/Windows.h"
 
+#include "KestovanApp/Features/Help/HelpWindow.h"
+#include "KestovanApp/Features/Help/ScriptsWindow.h"
 #include "KestovanApp/Features/Main/MainWindow.h"
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
+#include "KestovanApp/Settings/SettingsWindow.h"
 
 Windows::Windows(AppModel &model) : m_model(model)
 {
@@ -20,12 +23,15 @@ std::unique_ptr<QWidget> Windows::make(Window window)
         return std::make_unique<MainWindow>(m_model);
     case Window::TemplateHelper:
         return std::make_unique<TemplateHelperWindow>(m_model.templateHelper);
+    case Window::Help:
+        return std::make_unique<HelpWindow>(m_model);
+    case Window::Scripts:
+        return std::make_unique<ScriptsWindow>(m_model);
+    case Window::Settings:
+        return std::make_unique<SettingsWindow>(m_model);
     case Window::Plugins:
         return std::make_unique<PluginsWindow>(m_model.common, m_model.rigs);
     case Window::Console:
-    case Window::Help:
-    case Window::Scripts:
-    case Window::Settings:
         break;
     }
     return {};
@@ -38,10 +44,12 @@ QWidget *Windows::at(Window window)
     return made.get();
 }
 
-void Windows::open(Window window, const QString &)
+void Windows::open(Window window, const QString &tab)
 {
     QWidget *view = at(window);
     if (!view) return m_model.messages.showError("This window isn't there yet", {});
+    if (auto *help = dynamic_cast<HelpWindow *>(view)) help->showPage(tab);
+    if (auto *settings = dynamic_cast<SettingsWindow *>(view)) settings->showTab(tab);
     view->show();
     view->raise();
     view->activateWindow();

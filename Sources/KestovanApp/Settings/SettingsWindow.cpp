@@ -1,0 +1,89 @@
+#include "KestovanApp/Settings/SettingsWindow.h"
+
+#include "KestovanApp/Layout/Follow.h"
+#include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/AppName.h"
+
+void change(SettingsState &state, const std::function<void(SettingsView &)> &change)
+{
+    SettingsView now = state;
+    change(now);
+    state = now;
+}
+
+SettingsWindow::SettingsWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(this))
+{
+    setWindowTitle(AppName(model.mac).display() + " Settings");
+    setFixedWidth(580);
+    resize(580, 640);
+    followAll(
+        this, [this] { return describe(); }, [this](const Group &group) { set(group); });
+    followAll(
+        this,
+        [this]() -> std::optional<Sheet> {
+            const SettingsView now = m_state;
+            if (now.trash) return trashSheet(m_model, m_state);
+            if (now.showsSessionStored) return sessionStoredSheet(m_model, m_state);
+            return {};
+        },
+        [this](const std::optional<Sheet> &sheet) { m_sheet->set(sheet); });
+}
+
+Group SettingsWindow::describe()
+{
+    const int tab = m_state.value().tab;
+    const auto choose = [this](int chosen) {
+        change(m_state, [chosen](SettingsView &now) { now.tab = chosen; });
+    };
+    Group page = [&] {
+        switch (tab) {
+        case 1:
+            return profileSettings(m_model);
+        case 2:
+            return roomSettings(m_model);
+        case 3:
+            return pluginSettings(m_model, m_state);
+        case 4:
+            return advancedSettings(m_model, m_state);
+        default:
+            return generalSettings(m_model, m_state);
+        }
+    }();
+    page.spacing = 18;
+    page.margins = {20, 16, 20, 20};
+    page.scrolls = true;
+    Group window = column(
+        {bar({Space{},
+              Segments{
+                  {"General", "Profiles", "Room Settings", "Plug-ins", "Advanced"}, tab, choose},
+              Space{}}),
+         Rule{}, Part(page, settingsTabs[tab])});
+    window.ground = Group::Window;
+    return window;
+}
+
+void SettingsWindow::showTab(const QString &tab)
+{
+    const qsizetype chosen = settingsTabs.indexOf(tab);
+    if (chosen >= 0) change(m_state, [&](SettingsView &now) { now.tab = int(chosen); });
+}
+
+void SettingsWindow::showEvent(QShowEvent *event)
+{
+    Pane::showEvent(event);
+    m_model.messages.start(m_scope, lookAtPermissions(), "Settings");
+}
+
+QCoro::Task<> SettingsWindow::lookAtPermissions()
+{
+    change(m_state, [this](SettingsView &now) {
+        now = {.tab = now.tab,
+               .loginOn = m_model.mac.loginItem.enabled(),
+               .notificationsAllowed = now.notificationsAllowed};
+    });
+    const auto permission = co_await m_model.mac.notifications.permission();
+    change(m_state, [&](SettingsView &now) {
+        now.notificationsAllowed = permission == Notifications::Permission::Granted ||
+                                   permission == Notifications::Permission::Provisional;
+    });
+}

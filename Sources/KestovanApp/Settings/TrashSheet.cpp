@@ -1,0 +1,86 @@
+#include "KestovanApp/Settings/SettingsPieces.h"
+#include "KestovanApp/Settings/SettingsWindow.h"
+
+#include "KestovanApp/Layout/Menus.h"
+#include "KestovanKit/Base/TextRules.h"
+
+using namespace SettingsPieces;
+
+static void edit(SettingsState &state, const std::function<void(TrashRequest &)> &edit)
+{
+    change(state, [&](SettingsView &now) {
+        if (now.trash) edit(*now.trash);
+    });
+}
+
+static Action startChoice(AppModel &model, SettingsState &state, const TrashRequest &now)
+{
+    const QList<StoredProfile> profiles = model.runFollower.trashStartChoices();
+    QStringList titles{"Nothing - Pro Tools' own defaults"};
+    int chosen = 0;
+    for (const StoredProfile &profile : profiles) {
+        titles << profile.profile.name;
+        if (now.start && now.start->file == profile.file) chosen = int(titles.size()) - 1;
+    }
+    return popUp("Then load", titles, chosen, [&state, profiles](int chosen) {
+        edit(state, [&](TrashRequest &now) {
+            now.start = chosen ? std::optional(profiles[chosen - 1].ref()) : std::nullopt;
+        });
+    });
+}
+
+Sheet trashSheet(AppModel &model, SettingsState &state)
+{
+    const TrashRequest now = *state.value().trash;
+    const bool running = model.proTools.now().running;
+    QList<Row> rows;
+    for (const QString &item : state.value().trashable)
+        rows << Row{item, {{.lines = {{lastComponent(item)}}, .ticked = now.items.contains(item)}}};
+    const auto tick = [&state](const QString &item, bool on) {
+        edit(state, [&](TrashRequest &now) {
+            now.items.removeAll(item);
+            if (on) now.items << item;
+        });
+    };
+    QList<Part> content{
+        caption("In ~/Library/Preferences/Avid/Pro Tools"),
+        List{.name = "Items",
+             .rows = rows,
+             .look = List::Dense,
+             .framed = true,
+             .height = 170,
+             .tick = tick},
+        row({Line{"Then load"}, Part(startChoice(model, state, now), "start"), Space{}})};
+    const bool trashesPrefs =
+        std::any_of(now.items.begin(), now.items.end(),
+                    [](const QString &item) { return item.endsWith("/Pro Tools Prefs"); });
+    if (now.start && trashesPrefs)
+        content << caption("Loaded into the fresh preferences when you next quit Pro Tools.");
+    content << Action{
+        .title = running ? "Reopen Pro Tools afterwards" : "Open Pro Tools afterwards",
+        .run = [&state] { edit(state, [](TrashRequest &now) { now.reopen = !now.reopen; }); },
+        .checked = now.reopen};
+    if (running)
+        content << Line{.text = QString("Pro Tools quits first - it asks to save your session as "
+                                        "usual") +
+                                (now.reopen ? ", then reopens it." : "."),
+                        .tone = Tone::Attention,
+                        .symbol = "exclamationmark.triangle",
+                        .size = Theme::Text::Callout};
+    const auto close = [&state] { change(state, [](SettingsView &now) { now.trash.reset(); }); };
+    const auto trash = [&model, close, now] {
+        close();
+        model.run(model.runFollower.startTrash(now), "Couldn't trash the preferences");
+    };
+    return {.title = "Trash Pro Tools Preferences",
+            .text = "Pro Tools starts fresh without them. Everything ticked is backed up first and "
+                    "moved to the Trash.",
+            .content = content,
+            .buttons = {{.title = "Cancel", .run = close},
+                        {.title = running ? "Quit Pro Tools & Trash" : "Trash",
+                         .run = trash,
+                         .enabled = !now.items.isEmpty(),
+                         .isDefault = true}},
+            .cancel = close,
+            .width = 460};
+}
