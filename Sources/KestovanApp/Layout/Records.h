@@ -97,8 +97,12 @@ struct Trailing {
     QString symbol = {};
     Handler<QList<Action>()> menu = {}; // makes it a pop-up
     Handler<void()> run = {};           // makes it a button
+    Handler<void(QString)> edit = {};   // makes it a field; told what was typed, if anything
+    std::optional<bool> checked = {};   // makes a button a tick box
     QString name = {};                  // what a pop-up or button is for; they have no label
+    QString help = {};                  // its tool tip
     bool enabled = true;
+    bool isControl() const { return menu || run || edit; }
     bool operator==(const Trailing &) const = default;
 };
 

@@ -21,6 +21,7 @@ const RowModel &modelOf(const QModelIndex &index)
 int widthOf(const Trailing &part)
 {
     if (part.width) return part.width;
+    if (part.checked) return side;
     if (part.run) return 24;
     if (!part.symbol.isEmpty()) return 14;
     const int words = QFontMetrics(Theme::font(part.size)).horizontalAdvance(part.text);
@@ -118,10 +119,26 @@ void drawHeading(QPainter *painter, const QRect &where, const Row &row)
         Qt::AlignBottom, row.note);
 }
 
+QRectF fieldIn(const QRect &place)
+{
+    return {double(place.left()), place.center().y() - 11.0, double(place.width()), 23};
+}
+
 void drawTrailing(QPainter *painter, const Trailing &part, QRect place,
                   const std::function<QColor(Tone)> &ink)
 {
     const QColor colour = part.enabled ? ink(part.tone) : Theme::of().faint;
+    if (part.edit) {
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(Theme::of().edge);
+        painter->setBrush(Theme::of().panel);
+        painter->drawRoundedRect(fieldIn(place).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
+        place.adjust(6, 0, -6, 0);
+        painter->setPen(Theme::of().text);
+        painter->setFont(Theme::font(part.size));
+        painter->drawText(place, int(part.align) | Qt::AlignVCenter, part.text);
+        return;
+    }
     if (!part.symbol.isEmpty()) {
         const int size = part.run ? 16 : 12;
         const int left = place.center().x() - size / 2 + 1;
@@ -187,13 +204,14 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
         option.rect.adjust(Theme::step + 2, 1, -Theme::step - 2, -1);
     view->style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, view);
 
-    if (cell.ticked) {
+    const auto drawTick = [&](const QRect &where, bool on, bool enabled) {
         QStyleOptionViewItem box = option;
-        box.rect = places.tick;
-        box.state = (cell.canTick ? QStyle::State_Enabled : QStyle::State_None) |
-                    (*cell.ticked ? QStyle::State_On : QStyle::State_Off);
+        box.rect = where;
+        box.state = (enabled ? QStyle::State_Enabled : QStyle::State_None) |
+                    (on ? QStyle::State_On : QStyle::State_Off);
         view->style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
-    }
+    };
+    if (cell.ticked) drawTick(places.tick, *cell.ticked, cell.canTick);
     if (!cell.number.isEmpty()) {
         painter->setFont(Theme::font(Theme::Text::Secondary));
         painter->setPen(ink(Tone::Secondary));
@@ -208,8 +226,13 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
     if (!cell.icon.symbol.isEmpty())
         drawSymbol(painter, cell.icon.symbol, middle(places.inside, places.icon, side),
                    ink(cell.icon.tone));
-    for (qsizetype i = 0; i < cell.trailing.size(); ++i)
-        drawTrailing(painter, cell.trailing[i], places.trailing[i], ink);
+    for (qsizetype i = 0; i < cell.trailing.size(); ++i) {
+        if (const Trailing &part = cell.trailing[i]; part.checked)
+            drawTick(middle(places.trailing[i], places.trailing[i].left(), side).toRect(),
+                     *part.checked, part.enabled);
+        else
+            drawTrailing(painter, part, places.trailing[i], ink);
+    }
     drawLines(painter, cell, places.lines, bright, ink);
     painter->restore();
 }
@@ -274,7 +297,7 @@ bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
     }
     for (qsizetype i = 0; i < cell.trailing.size(); ++i) {
         const Trailing &part = cell.trailing[i];
-        if (!part.enabled || !(part.menu || part.run) || !places.trailing[i].contains(at)) continue;
+        if (!part.enabled || !part.isControl() || !places.trailing[i].contains(at)) continue;
         press(part, places.trailing[i]);
         return true;
     }
@@ -286,10 +309,14 @@ bool RowDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view,
 {
     if (event->type() == QEvent::ToolTip && index.isValid()) {
         const Cell cell = modelOf(index).cell(index);
-        const Cell::Mark *mark = Places(option, cell).mark(cell, event->pos());
-        if (mark && !mark->help.isEmpty()) {
-            QToolTip::showText(event->globalPos(),
-                               "<span>" + mark->help.toHtmlEscaped() + "</span>", view);
+        const Places places(option, cell);
+        const Cell::Mark *mark = places.mark(cell, event->pos());
+        QString help = mark ? mark->help : QString();
+        for (qsizetype i = 0; i < cell.trailing.size(); ++i)
+            if (places.trailing[i].contains(event->pos())) help = cell.trailing[i].help;
+        if (!help.isEmpty()) {
+            QToolTip::showText(event->globalPos(), "<span>" + help.toHtmlEscaped() + "</span>",
+                               view);
             return true;
         }
     }

@@ -4,8 +4,10 @@
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QPainter>
 #include <QScrollBar>
+#include <QShortcut>
 
 RowList::RowList()
 {
@@ -37,6 +39,8 @@ RowList::RowList()
     m_delegate.press = [this](const Trailing &part, const QRect &where) {
         if (part.menu)
             openMenu(this, viewport()->mapToGlobal(where.bottomLeft()), part.menu());
+        else if (part.edit)
+            openField(part, where);
         else
             part.run();
     };
@@ -44,6 +48,30 @@ RowList::RowList()
         const auto open = m_now.open;
         if (open) open(m_model.row(index).id);
     });
+}
+
+// The field lies over the row and scrolls with it. Escape gives up what was typed.
+void RowList::openField(const Trailing &part, const QRect &where)
+{
+    auto *field = new QLineEdit(part.text, viewport());
+    field->setAccessibleName(part.name);
+    field->setAlignment(part.align);
+    field->setGeometry(where.left(), where.center().y() - 13, where.width(), Theme::control);
+    connect(field, &QLineEdit::editingFinished, this, [field, edit = part.edit] {
+        const bool typed = field->isModified();
+        field->setModified(false); // it is told again when the focus goes
+        field->deleteLater();
+        if (typed) edit(field->text());
+    });
+    auto *escape = new QShortcut(Qt::Key_Escape, field);
+    escape->setContext(Qt::WidgetShortcut);
+    connect(escape, &QShortcut::activated, field, [field] {
+        field->setModified(false);
+        field->deleteLater();
+    });
+    field->selectAll();
+    field->show();
+    field->setFocus();
 }
 
 void RowList::set(const List &list)
@@ -158,6 +186,15 @@ void RowList::contextMenuEvent(QContextMenuEvent *event)
     showMenu(event->globalPos(), event->reason() == QContextMenuEvent::Keyboard);
 }
 
+Handler<void()> RowList::editing(const Trailing &part)
+{
+    const QRect row = visualRect(currentIndex());
+    const int width = qMax(part.width, 80);
+    return [this, part, where = QRect(row.center().x(), row.top(), width, row.height())] {
+        openField(part, where);
+    };
+}
+
 void RowList::showColumnMenu(const QPoint &where)
 {
     const auto menu = m_now.columns.value(header()->logicalIndexAt(where)).menu;
@@ -180,10 +217,11 @@ void RowList::showMenu(const QPoint &where, bool byKeyboard)
         if (ids.removeOne(current)) ids.prepend(current);
         for (const Cell &cell : m_model.row(currentIndex()).cells)
             for (const Trailing &part : cell.trailing)
-                if (part.menu || part.run)
+                if (part.isControl())
                     actions << Action{.title = part.name,
-                                      .run = part.run,
+                                      .run = part.edit ? editing(part) : part.run,
                                       .enabled = part.enabled,
+                                      .checked = part.checked,
                                       .submenu = part.menu ? part.menu() : QList<Action>()};
     }
     const QList<Action> others = m_now.menu ? m_now.menu(ids) : QList<Action>();

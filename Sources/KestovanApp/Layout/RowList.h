@@ -25,6 +25,8 @@ private:
     void showSorting();
     void showColumnMenu(const QPoint &where);
     void select();
+    void openField(const Trailing &part, const QRect &where);
+    Handler<void()> editing(const Trailing &part);
     void showMenu(const QPoint &where, bool byKeyboard);
 
     List m_now;

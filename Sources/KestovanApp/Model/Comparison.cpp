@@ -71,7 +71,7 @@ QString Comparison::displayTitle(const Setting &setting) const
     return title + "  (" + *setting.shownAs + ")";
 }
 
-QString Comparison::nameOf(const FavoritePlugin &plugin) const
+QString Comparison::describe(const FavoritePlugin &plugin) const
 {
     return Setting::describe({plugin}, m_facts.pluginNames, m_facts.plugins->manufacturers);
 }
@@ -123,7 +123,7 @@ Comparison::withInstalled(const SavedPreferences &preferences) const
 {
     return MergeEngine::withInstalledPlugins(
         preferences, map(), m_installed,
-        [this](const FavoritePlugin &plugin) { return nameOf(plugin); });
+        [this](const FavoritePlugin &plugin) { return describe(plugin); });
 }
 
 // As a load would write them, without plug-ins that aren't installed.
@@ -185,7 +185,7 @@ QStringList Comparison::missingPlugins(const Setting &setting, const Profile &pr
     QStringList missing;
     for (const FavoritePlugin &plugin :
          Setting::favorites(spans.first()).value_or(QList<FavoritePlugin>()))
-        if (!m_installed.contains(plugin.id)) missing << nameOf(plugin);
+        if (!m_installed.contains(plugin.id)) missing << describe(plugin);
     return missing;
 }
 

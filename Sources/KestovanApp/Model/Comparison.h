@@ -52,6 +52,7 @@ public:
     QString savedValue(const Setting &setting, const Profile &profile) const;
     bool differs(const Setting &setting, const Profile &profile) const;
     std::optional<QString> unreadableReason(const Setting &setting) const;
+    QString describe(const FavoritePlugin &plugin) const;
     QStringList missingPlugins(const Setting &setting, const Profile &profile) const;
     int notInThisVersion(const Profile &profile) const; // how many it holds
 
@@ -71,7 +72,6 @@ private:
     std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
     std::pair<SavedPreferences, QMap<QString, QStringList>>
     withInstalled(const SavedPreferences &preferences) const;
-    QString nameOf(const FavoritePlugin &plugin) const;
 
     Facts m_facts;
     QSet<QString> m_installed; // ids of plug-ins

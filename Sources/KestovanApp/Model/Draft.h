@@ -3,7 +3,7 @@
 #include "KestovanApp/Model/Loading.h"
 
 struct Editing {
-    StoredProfile base;
+    StoredProfile base; // as it was when editing began
     Profile draft;
     bool operator==(const Editing &) const = default;
 };
@@ -14,7 +14,7 @@ public:
     Draft(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
           LiveSettings &live, Loading &loading);
 
-    std::optional<Editing> editing() const;
+    std::optional<Editing> editing() const { return m_editing; }
     std::optional<Profile> shownProfile() const; // the draft, else the selected one
     void beginEditing(const StoredProfile &profile);
     void cancelEditing();
@@ -27,11 +27,17 @@ public:
                                          std::optional<Recall> choice);
 
 private:
+    bool mayChange(const StoredProfile &profile);
+    QCoro::Task<QString> useLive(Profile profile); // for the status
+    QCoro::Task<> useNow(StoredProfile saved, bool live, QString status);
+
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
     ProToolsPrefs &m_prefs;
     LiveSettings &m_live;
     Loading &m_loading;
+    QProperty<std::optional<Editing>> m_editing;
+    Subscription m_hold; // stays selected meanwhile
     Scope m_scope;
 };

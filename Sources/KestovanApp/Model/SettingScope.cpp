@@ -75,11 +75,11 @@ QString helpOf(SettingScope scope)
 {
     switch (scope) {
     case SettingScope::PerSession:
-        return "Every session keeps its own; Pro Tools writes the last session's back into its "
-               "preferences when it quits";
-    case SettingScope::FollowsSession:
         return "Saved inside each session and template - the open session's value is the one Pro "
                "Tools uses";
+    case SettingScope::FollowsSession:
+        return "Every session keeps its own; Pro Tools writes the last session's back into its "
+               "preferences when it quits";
     case SettingScope::AtQuit:
         return "Pro Tools writes this only when it quits";
     case SettingScope::Room:

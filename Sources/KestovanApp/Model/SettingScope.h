@@ -6,8 +6,8 @@
 
 // Where a setting lives, apart from the person's preferences.
 enum class SettingScope {
-    PerSession,     // every session keeps its own; the last one's comes back into the preferences
-    FollowsSession, // saved in sessions; the open one's holds
+    PerSession,     // saved in sessions; the open one's holds
+    FollowsSession, // every session keeps its own; the last one's comes back into the preferences
     AtQuit,         // Pro Tools writes it only when it quits
     Room,           // the studio's rather than the person's
     Global,         // Pro Tools keeps the last value used

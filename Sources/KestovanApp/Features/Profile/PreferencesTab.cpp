@@ -1,0 +1,111 @@
+#include "KestovanApp/Features/Profile/PreferencesTab.h"
+
+#include "KestovanApp/Features/Profile/SettingRow.h"
+#include "KestovanApp/Features/Profile/Ticks.h"
+#include "KestovanApp/Layout/Pieces.h"
+#include "KestovanApp/Model/Questions.h"
+
+namespace {
+
+Line status(const SettingRows &rows)
+{
+    QString text = "Pro Tools is closed. Ready to load preferences.", symbol = "checkmark.circle";
+    if (rows.bannerAsks) {
+        text = "Answer the question in the banner above first - it's about this profile, so "
+               "loading waits for it.";
+        symbol = "arrow.up.circle";
+    } else if (rows.model.proTools.now().running) {
+        text = "Pro Tools is open. It only reads its preferences when it starts, so loading needs "
+               "a restart - or happens when you quit it.";
+        symbol = "arrow.clockwise.circle";
+    }
+    if (const int hidden = rows.compare->notInThisVersion(rows.shown)) {
+        const bool one = hidden == 1;
+        text += ' ' + Questions::counted(hidden, "setting") + " in this profile " +
+                (one ? "isn't" : "aren't") + " in this Pro Tools version, so " +
+                (one ? "it's" : "they're") + " hidden here; the profile keeps " +
+                (one ? "it." : "them.");
+    }
+    return {.text = text, .tone = Tone::Secondary, .symbol = symbol};
+}
+
+QList<Part> commands(const SettingRows &rows)
+{
+    AppModel &model = rows.model;
+    const bool free = !rows.bannerAsks;
+    const bool canLoad = free && rows.selected && !rows.ticked.isEmpty();
+    const auto load = [&model, selected = rows.selected, ticked = rows.ticked] {
+        if (const auto now = model.library.at(selected->file))
+            model.run(model.current.loadTicked(*now, ticked), "Couldn't load the preferences");
+    };
+    const auto preview = [&model, selected = rows.selected, ticked = rows.ticked] {
+        if (const auto now = model.library.at(selected->file))
+            model.showing.setSheet(
+                PlanSheet{now->file, model.prefs.compare()->profilePlan(now->profile, ticked)});
+    };
+    const bool only = model.showing.page().onlyDifferences;
+    return {
+        Action{.title = "Only differences",
+               .run =
+                   [&model] {
+                       model.showing.change(
+                           [](Page &page) { page.onlyDifferences = !page.onlyDifferences; });
+                   },
+               .look = Action::Switch,
+               .checked = only},
+        Action{.title = "Tick All",
+               .run =
+                   [&model, compare = rows.compare, profile = rows.shown] {
+                       tickPreferences(model, compare->suggestedTicks(profile));
+                   },
+               .enabled = free,
+               .help = "Tick every setting that differs"},
+        Action{.title = "Untick All",
+               .run = [&model] { tickPreferences(model, {}); },
+               .enabled = free},
+        Action{.title = "Preview…",
+               .run = preview,
+               .enabled = canLoad,
+               .help = "See what loading the ticked settings would change"},
+        Part(Action{.title = "Load " + QString::number(rows.ticked.size()) + " into Pro Tools…",
+                    .run = load,
+                    .enabled = canLoad,
+                    .help = "Load the ticked settings into Pro Tools",
+                    .symbol = "arrow.up.document",
+                    .look = Action::Main},
+             "load"),
+    };
+}
+
+QList<Row> listed(const SettingRows &rows)
+{
+    const bool all = rows.editing || !rows.model.showing.page().onlyDifferences;
+    QStringList tabs;
+    QMap<QString, QList<Setting>> byTab;
+    for (const Setting &setting : rows.compare->listedSettings()) {
+        if (!all && !rows.wouldChange(setting)) continue;
+        if (!byTab.contains(setting.tab)) tabs << setting.tab;
+        byTab[setting.tab] << setting;
+    }
+    QList<Row> list;
+    for (const QString &tab : tabs)
+        list << rows.section(tab, byTab[tab]);
+    return list;
+}
+
+} // namespace
+
+Group preferencesTab(AppModel &model)
+{
+    const SettingRows rows(model);
+    const QList<Row> list = listed(rows);
+    if (list.isEmpty() && model.showing.page().onlyDifferences)
+        return tabPage(commands(rows), status(rows),
+                       {emptyPage({.title = "Everything matches",
+                                   .symbol = "checkmark.circle",
+                                   .text = "Pro Tools is already using " + rows.shown.name +
+                                           "'s settings."})});
+    return tabPage(
+        commands(rows), status(rows),
+        {List{.name = "Preferences", .rows = list, .look = List::Lined, .tick = rows.tick()}});
+}

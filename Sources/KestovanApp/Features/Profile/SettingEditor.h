@@ -1,0 +1,8 @@
+#pragma once
+
+#include "KestovanApp/Layout/Records.h"
+#include "KestovanApp/Model/AppModel.h"
+
+// Edits one value of the draft, in the row of its setting.
+QList<Trailing> settingEditor(AppModel &model, const Comparison &compare, const Setting &setting,
+                              const Profile &draft);
