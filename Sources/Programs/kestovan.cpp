@@ -6,6 +6,7 @@
 #include "KestovanLoader/LoaderView.h"
 #include "OnTheStudio.h"
 #include "Studio/FurnishedStudio.h"
+#include "StudioPanel/StudioDrops.h"
 #include "StudioPanel/StudioPanel.h"
 
 #include <QApplication>
@@ -152,6 +153,8 @@ int main(int argc, char **argv)
     studio.workspace.mount("TRAVEL");
     putBundle(studio, ownBundle(), "/Applications");
     furnish(studio);
+    StudioDrops drops(studio);
+    application.installEventFilter(&drops);
     if (const auto why = damage(studio.mac)) return stopForDamagedInstall(*why);
 
     Running<Kestovan> kestovan;

@@ -25,5 +25,13 @@ Group pluginSettings(AppModel &model, SettingsState &state)
             section({}, {Part(std::get<Group>(found.what), "found")},
                     AppName(model.mac).display() +
                         " rescans by itself each time Pro Tools quits. Rescan after installing "
-                        "or removing plug-ins while Pro Tools is closed.")}};
+                        "or removing plug-ins while Pro Tools is closed."),
+            section({}, {explained(
+                            "uad",
+                            {toggle("UAD licenses", model.rigs.now().uadEnabled,
+                                    [&model](bool on) { model.rigs.setUADEnabled(on); }),
+                             caption("Shows which Universal Audio plug-ins are licensed in "
+                                     "Plug-ins & Rigs, from a saved UAD System Profile and UA "
+                                     "Connect's log, and offers to move unlicensed ones to Unused. "
+                                     "Turn off if you don't use UAD.")})})}};
 }
