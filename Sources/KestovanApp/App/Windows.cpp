@@ -4,6 +4,7 @@
 #include "KestovanApp/Features/Help/ScriptsWindow.h"
 #include "KestovanApp/Features/Main/MainWindow.h"
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
+#include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
 
@@ -30,6 +31,7 @@ std::unique_ptr<QWidget> Windows::make(Window window)
     case Window::Settings:
         return std::make_unique<SettingsWindow>(m_model);
     case Window::Plugins:
+        return std::make_unique<PluginsWindow>(m_model.common, m_model.rigs);
         return std::make_unique<PluginsWindow>(m_model.common, m_model.rigs);
     case Window::Console:
         break;
