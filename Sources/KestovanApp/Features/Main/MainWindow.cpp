@@ -6,6 +6,7 @@
 #include "KestovanApp/Features/Main/Sidebar.h"
 #include "KestovanApp/Features/Main/StatusBar.h"
 #include "KestovanApp/Features/Main/Toolbar.h"
+#include "KestovanApp/Features/Profile/ProfileInfo.h"
 #include "KestovanApp/Features/Profile/ProfilePage.h"
 #include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/SheetView.h"
@@ -48,9 +49,13 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
         pane([&model, sidebarButton] { return mainToolbar(model, sidebarButton()); });
     Pane *const banners = pane([&model] { return column(mainBanners(model)); });
     Pane *const page = pane([&model] { return detail(model); });
+    Pane *const info = pane([&model] { return row({Rule{}, profileInfo(model)}, 0); });
+    follow(
+        this, [&model] { return model.settings.showsProfileInfo.value() && !emptyState(model); },
+        [info](bool shows) { info->setVisible(shows); });
     Pane *const status = pane([&model] { return statusBar(model); });
 
-    Group right = column({toolbar, Rule{}, banners, page, Rule{}, status});
+    Group right = column({toolbar, Rule{}, banners, row({page, info}, 0), Rule{}, status});
     right.ground = Group::Page;
     follow(
         this, [this] { return m_showsSidebar.value(); },

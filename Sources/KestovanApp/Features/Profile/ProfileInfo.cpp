@@ -110,8 +110,9 @@ Group profileInfo(AppModel &model)
                                      "updated from Pro Tools.",
                              .tone = Tone::Secondary,
                              .size = Theme::Text::Secondary};
-    column.parts << Action{.title = "Show in Finder", .run = [&model, file = selected->file] {
-                               model.mac.workspace.reveal({file});
-                           }};
+    const Action reveal{.title = "Show in Finder", .run = [&model, file = selected->file] {
+                            model.mac.workspace.reveal({file});
+                        }};
+    column.parts << row({reveal, Space{}});
     return column;
 }
