@@ -193,7 +193,8 @@ QCoro::Task<> CurrentProfile::alreadyLoaded(StoredProfile profile, LiveCounts li
     }
 }
 
-QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> labels)
+QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> labels,
+                                         std::optional<How> chosen)
 {
     if (labels.isEmpty()) co_return;
     m_prefs.reload();
@@ -205,7 +206,8 @@ QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> la
     for (const QString &label : plan.fileChanges.keys())
         whole = whole && labels.contains(label);
 
-    const LoadRequest load{.source = profile.ref(), .only = labels, .count = int(labels.size())};
+    const LoadRequest load{
+        .source = profile.ref(), .only = labels, .count = int(labels.size()), .how = chosen};
     const How how = co_await m_loading.accept(load);
     if (how == How::No) co_return;
     const auto current = m_signedIn.now().current;

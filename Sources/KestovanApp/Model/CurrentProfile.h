@@ -29,7 +29,9 @@ public:
     // Live settings, selection, watch; no preferences.
     QCoro::Task<> switchTo(StoredProfile profile);
     QCoro::Task<> applyCurrentProfile();
-    QCoro::Task<> loadTicked(StoredProfile profile, QSet<QString> labels);
+    // `chosen`: the person has said how, and isn't asked again.
+    QCoro::Task<> loadTicked(StoredProfile profile, QSet<QString> labels,
+                             std::optional<How> chosen = {});
     QCoro::Task<> deleteProfile(StoredProfile profile);
     // Banner, menu and questions about changed preferences.
     QCoro::Task<> answer(PrefsAnswer answer);

@@ -36,15 +36,18 @@ struct NewProfileSheet {
     bool operator==(const NewProfileSheet &) const = default;
 };
 struct ChecklistSheet {
+    QSet<QString> ticked = {}; // labels: changed by hand
     bool operator==(const ChecklistSheet &) const = default;
 };
 struct PluginPicker {
     QString label; // of the setting that the plug-in is chosen for
+    QString search = {};
     bool operator==(const PluginPicker &) const = default;
 };
 struct PlanSheet {
     QString profile; // its file
     MergeEngine::Plan plan;
+    bool showsStored = false; // those that differ but aren't loaded, by name
     bool operator==(const PlanSheet &) const = default;
 };
 using PageSheet = std::variant<NewProfileSheet, ChecklistSheet, PluginPicker, PlanSheet>;

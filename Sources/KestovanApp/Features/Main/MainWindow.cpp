@@ -8,6 +8,7 @@
 #include "KestovanApp/Features/Main/Toolbar.h"
 #include "KestovanApp/Features/Profile/ProfileInfo.h"
 #include "KestovanApp/Features/Profile/ProfilePage.h"
+#include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/SheetView.h"
 #include "KestovanKit/Base/AppName.h"

@@ -153,16 +153,7 @@ QList<Part> Tab::list(const QStringList &groups, const QString &allMatch) const
     if (rows.isEmpty() && !allMatch.isEmpty())
         return {emptyPage({"Everything matches", "checkmark.circle", allMatch})};
     const auto tick = [&model = m_model, now = m_now](const QString &id, bool on) {
-        QSet<QString> ticked = now.ticked;
-        if (on)
-            ticked.insert(id);
-        else
-            ticked.remove(id);
-        model.showing.change([&](Page &page) {
-            page.liveIncluded = {now.selected ? now.selected->file : QString(),
-                                 {now.differing.begin(), now.differing.end()},
-                                 ticked};
-        });
+        tickLive(model, now, id, on);
     };
     return {List{.name = "Live settings",
                  .rows = rows,
@@ -232,4 +223,18 @@ Group Tab::describe() const
 Group liveTab(AppModel &model, const LiveTabState &now)
 {
     return Tab(model, now).describe();
+}
+
+void tickLive(AppModel &model, const LiveTabState &now, const QString &id, bool on)
+{
+    QSet<QString> ticked = now.ticked;
+    if (on)
+        ticked.insert(id);
+    else
+        ticked.remove(id);
+    model.showing.change([&](Page &page) {
+        page.liveIncluded = {now.selected ? now.selected->file : QString(),
+                             {now.differing.begin(), now.differing.end()},
+                             ticked};
+    });
 }

@@ -22,3 +22,4 @@ struct LiveTabState {
 Group liveTab(AppModel &model, const LiveTabState &now);
 // One setting, also among the results of a search.
 Row liveRow(AppModel &model, const LiveTabState &now, const LiveSetting &setting);
+void tickLive(AppModel &model, const LiveTabState &now, const QString &id, bool on);

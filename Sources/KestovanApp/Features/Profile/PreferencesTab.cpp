@@ -4,6 +4,7 @@
 #include "KestovanApp/Features/Profile/Ticks.h"
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Services/EuControlText.h"
 
 namespace {
 
@@ -93,6 +94,25 @@ QList<Row> listed(const SettingRows &rows)
     return list;
 }
 
+// Nothing would change; EuControl's part of the profile may still differ.
+EmptyState allMatches(const SettingRows &rows)
+{
+    const QString sentence = "Pro Tools is already using " + rows.shown.name;
+    const auto changes =
+        rows.selected && rows.selected->profile.eucon
+            ? EuControl::changes(*rows.selected->profile.eucon, rows.model.surfaces.euControl())
+            : QList<EuControl::Change>();
+    if (changes.isEmpty())
+        return {"Everything matches", "checkmark.circle", sentence + "'s settings."};
+    const auto show = [&model = rows.model] {
+        model.showing.change([](Page &page) { page.tab = DetailTab::Eucon; });
+    };
+    return {"Preferences match",
+            "checkmark.circle",
+            sentence + "'s preferences. EuControl differs: " + euconSummary(changes) + ".",
+            {{.title = "Show EUCON", .run = show}}};
+}
+
 } // namespace
 
 Group preferencesTab(AppModel &model)
@@ -100,11 +120,7 @@ Group preferencesTab(AppModel &model)
     const SettingRows rows(model);
     const QList<Row> list = listed(rows);
     if (list.isEmpty() && model.showing.page().onlyDifferences)
-        return tabPage(commands(rows), status(rows),
-                       {emptyPage({.title = "Everything matches",
-                                   .symbol = "checkmark.circle",
-                                   .text = "Pro Tools is already using " + rows.shown.name +
-                                           "'s settings."})});
+        return tabPage(commands(rows), status(rows), {emptyPage(allMatches(rows))});
     return tabPage(
         commands(rows), status(rows),
         {List{.name = "Preferences", .rows = list, .look = List::Lined, .tick = rows.tick()}});

@@ -4,23 +4,28 @@
 #include "KestovanApp/Features/Profile/FinderTab.h"
 #include "KestovanApp/Features/Profile/LiveTab.h"
 #include "KestovanApp/Features/Profile/PreferencesTab.h"
+#include "KestovanApp/Features/Profile/SearchResults.h"
+#include "KestovanKit/Base/TextRules.h"
 
-Group profilePage(AppModel &model)
+static Group tabOf(AppModel &model, DetailTab tab)
 {
-    switch (model.showing.page().tab) {
+    switch (tab) {
     case DetailTab::Preferences:
         return preferencesTab(model);
+    case DetailTab::Live:
+        return liveTab(model, LiveTabState::of(model));
     case DetailTab::Finder:
         return finderTab(model, FinderTabState::of(model));
     case DetailTab::Eucon:
         return euconTab(model, EuConTabState::of(model));
-    case DetailTab::Live:
-        return liveTab(model, LiveTabState::of(model));
     }
     return {};
 }
 
-std::optional<Sheet> profileSheet(AppModel &, const PageSheet &)
+Group profilePage(AppModel &model)
 {
-    return {};
+    const Page page = model.showing.page();
+    if (const QString query = trimBlanks(page.search); !query.isEmpty())
+        return searchResults(model, query);
+    return tabOf(model, page.tab);
 }

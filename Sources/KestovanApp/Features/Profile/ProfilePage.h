@@ -1,10 +1,7 @@
 #pragma once
 
-#include "KestovanApp/Layout/SheetView.h"
+#include "KestovanApp/Layout/Records.h"
 #include "KestovanApp/Model/AppModel.h"
 
-// The selected profile: one of its parts, or what the filter finds, and the column about it.
+// The selected profile: one of its parts, or what the filter finds.
 Group profilePage(AppModel &model);
-
-// The sheets that a profile's page opens.
-std::optional<Sheet> profileSheet(AppModel &model, const PageSheet &wanted);
