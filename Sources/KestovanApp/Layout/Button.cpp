@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/Button.h"
 
+#include "KestovanApp/Layout/LineView.h"
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Popover.h"
 #include "KestovanApp/Layout/Symbol.h"
@@ -46,7 +47,7 @@ public:
         this->setAccessibleName(action.look == Action::PopUp ? action.help + ' ' + action.title
                                                              : action.title);
         const QString help = symbolOnly && action.help.isEmpty() ? action.title : action.help;
-        this->setToolTip(help.isEmpty() ? QString() : "<span>" + help.toHtmlEscaped() + "</span>");
+        this->setToolTip(helpText(help));
         this->setAccessibleDescription(action.help);
         this->setIcon(symbol(action.symbol, action.look == Action::Main ? Tone::Accent
                                             : symbolOnly                ? Tone::Secondary

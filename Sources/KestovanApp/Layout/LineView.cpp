@@ -5,6 +5,12 @@
 #include <QEvent>
 #include <QPainter>
 
+QString helpText(const QString &text)
+{
+    return text.isEmpty() ? text
+                          : "<span>" + text.toHtmlEscaped().replace("\n", "<br>") + "</span>";
+}
+
 LineView::LineView()
 {
     setTextFormat(Qt::PlainText);
@@ -40,8 +46,7 @@ void LineView::set(const Line &line)
     if (text() != line.text) setText(line.text); // else a selection in it would go
     setTextInteractionFlags(line.wraps ? Qt::TextSelectableByMouse : Qt::NoTextInteraction);
     setFocusPolicy(Qt::NoFocus);
-    const QString help = line.help.isEmpty() && !line.wraps ? line.text : line.help;
-    setToolTip(help.isEmpty() ? help : "<span>" + help.toHtmlEscaped() + "</span>");
+    setToolTip(helpText(line.help.isEmpty() && !line.wraps ? line.text : line.help));
     updateGeometry();
     update();
 }

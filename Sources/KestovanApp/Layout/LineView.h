@@ -4,6 +4,9 @@
 
 #include <QLabel>
 
+// For a tool tip: plain text that wraps.
+QString helpText(const QString &text);
+
 // Words with a symbol before them; never takes its text for markup.
 class LineView : public QLabel {
 public:

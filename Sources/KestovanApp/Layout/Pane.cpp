@@ -43,6 +43,8 @@ public:
             if (tabText(i) != title) setTabText(i, title);
         }
         setCurrentIndex(segments.chosen);
+        setAccessibleName(segments.name);
+        setToolTip(helpText(segments.help));
         m_setting = false;
     }
 

@@ -84,6 +84,7 @@ struct Segments {
     QStringList titles;
     int chosen = 0;
     Handler<void(int)> choose = {};
+    QString name = {}, help = {}; // what is chosen, and what that means
     bool operator==(const Segments &) const = default;
 };
 
@@ -165,6 +166,7 @@ struct Sorting {
 
 // A list or, with columns, a table. What concerns a row is told with its id.
 struct List {
+    static constexpr const char *dragFormat = "application/x-kestovan-drag";
     enum Look { Plain, Lined, Dense };
     QString name;
     QList<Row> rows;
@@ -180,6 +182,10 @@ struct List {
     std::optional<Sorting> sorted = {};       // none: by the list itself, when it has columns
     Handler<void(int)> sort = {};             // a column's title was clicked
     Handler<void(QStringList)> select = {};
+    // Without `select` this alone decides what is selected; the space bar does the same.
+    Handler<void(QString, Qt::KeyboardModifiers)> click = {};
+    Handler<void(QString)> drag = {}; // begins at a row: what it carries, the state knows
+    Handler<void()> dragEnd = {};
     Handler<void(QString)> open = {};
     Handler<void(QString, bool)> tick = {};
     Handler<void(QString, QString)> rename = {};

@@ -203,6 +203,14 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
     if (option.viewItemPosition == QStyleOptionViewItem::OnlyOne)
         option.rect.adjust(Theme::step + 2, 1, -Theme::step - 2, -1);
     view->style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, view);
+    // Elsewhere the selection shows where the keyboard is.
+    if (option.state & QStyle::State_HasFocus && !chosen &&
+        view->selectionMode() == QAbstractItemView::NoSelection) {
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(QPen(washed(theme.link, 0.6), 2));
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRoundedRect(option.rect.adjusted(1, 1, -1, -1), Theme::radius, Theme::radius);
+    }
 
     const auto drawTick = [&](const QRect &where, bool on, bool enabled) {
         QStyleOptionViewItem box = option;

@@ -2,9 +2,12 @@
 
 #include "KestovanApp/Layout/Menus.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
+#include <QDrag>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPainter>
 #include <QScrollBar>
 #include <QShortcut>
@@ -48,6 +51,9 @@ RowList::RowList()
         const auto open = m_now.open;
         if (open) open(m_model.row(index).id);
     });
+    connect(this, &QTreeView::clicked, this, [this](const QModelIndex &index) {
+        click(index, QGuiApplication::keyboardModifiers());
+    });
 }
 
 // The field lies over the row and scrolls with it. Escape gives up what was typed.
@@ -82,7 +88,9 @@ void RowList::set(const List &list)
     m_model.rename = list.rename;
     m_delegate.look = list.look;
     setAccessibleName(list.name);
-    setSelectionMode(list.several ? ExtendedSelection : SingleSelection);
+    setSelectionMode(selectsByClick() ? NoSelection
+                     : list.several   ? ExtendedSelection
+                                      : SingleSelection);
     setDragEnabled(list.drags);
     if (list.framed != viewport()->autoFillBackground()) {
         setFrameShape(list.framed ? QFrame::Box : QFrame::NoFrame);
@@ -183,6 +191,8 @@ void RowList::selectionChanged(const QItemSelection &now, const QItemSelection &
 
 void RowList::contextMenuEvent(QContextMenuEvent *event)
 {
+    if (selectsByClick() && event->reason() == QContextMenuEvent::Mouse)
+        selectionModel()->setCurrentIndex(indexAt(event->pos()), QItemSelectionModel::NoUpdate);
     showMenu(event->globalPos(), event->reason() == QContextMenuEvent::Keyboard);
 }
 
@@ -209,9 +219,12 @@ void RowList::showMenu(const QPoint &where, bool byKeyboard)
     for (const Column &column : m_now.columns)
         if (byKeyboard && column.menu)
             columns << Action{.title = column.title, .submenu = column.menu()};
-    if (m_selected.isEmpty()) return openMenu(this, where, columns);
-    QList<Action> actions;
     QStringList ids = m_selected;
+    if (selectsByClick())
+        ids = currentIndex().isValid() ? QStringList{m_model.row(currentIndex()).id}
+                                       : QStringList();
+    if (ids.isEmpty()) return openMenu(this, where, columns);
+    QList<Action> actions;
     if (currentIndex().isValid()) {
         const QString current = m_model.row(currentIndex()).id;
         if (ids.removeOne(current)) ids.prepend(current);
@@ -238,8 +251,13 @@ void RowList::keyPressEvent(QKeyEvent *event)
     } else if (enter && m_now.open && state() != EditingState && currentIndex().isValid()) {
         const auto open = m_now.open;
         open(m_model.row(currentIndex()).id);
+    } else if (selectsByClick() && event->key() == Qt::Key_Space) {
+        click(currentIndex(), event->modifiers());
     } else {
+        const QModelIndex before = currentIndex();
         QTreeView::keyPressEvent(event);
+        if (selectsByClick() && event->modifiers() & Qt::ShiftModifier && currentIndex() != before)
+            click(currentIndex(), Qt::ShiftModifier);
     }
 }
 
@@ -251,4 +269,51 @@ void RowList::paintEvent(QPaintEvent *event)
     painter.setPen(Theme::of().secondary);
     painter.drawText(viewport()->rect().adjusted(Theme::margin, 0, -Theme::margin, 0),
                      Qt::AlignCenter | Qt::TextWordWrap, m_now.whenEmpty);
+}
+
+void RowList::click(const QModelIndex &index, Qt::KeyboardModifiers modifiers)
+{
+    const auto click = m_now.click;
+    if (click && index.isValid()) click(m_model.row(index).id, modifiers);
+}
+
+void RowList::mousePressEvent(QMouseEvent *event)
+{
+    if (!selectsByClick() || event->button() != Qt::LeftButton)
+        return QTreeView::mousePressEvent(event);
+    m_pressedAt = event->pos();
+    m_pressed = indexAt(m_pressedAt);
+    selectionModel()->setCurrentIndex(m_pressed, QItemSelectionModel::NoUpdate);
+}
+
+void RowList::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    selectsByClick() ? mousePressEvent(event) : QTreeView::mouseDoubleClickEvent(event);
+}
+
+void RowList::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!selectsByClick()) return QTreeView::mouseMoveEvent(event);
+    const int way = (event->pos() - m_pressedAt).manhattanLength();
+    if (!m_pressed.isValid() || !m_now.drag || way < QApplication::startDragDistance()) return;
+    const QString id = m_model.row(std::exchange(m_pressed, {})).id;
+    const auto begin = m_now.drag;
+    begin(id);
+    auto *data = new QMimeData;
+    data->setData(List::dragFormat, {});
+    auto *drag = new QDrag(this);
+    drag->setMimeData(data);
+    const QPointer<RowList> alive(this);
+    drag->exec(Qt::MoveAction);
+    if (!alive) return;
+    const auto end = m_now.dragEnd;
+    if (end) end();
+}
+
+void RowList::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (!selectsByClick() || event->button() != Qt::LeftButton)
+        return QTreeView::mouseReleaseEvent(event);
+    const QPersistentModelIndex pressed = std::exchange(m_pressed, {});
+    if (pressed.isValid() && indexAt(event->pos()) == pressed) click(pressed, event->modifiers());
 }

@@ -19,6 +19,10 @@ protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
     void arrange();
@@ -28,10 +32,14 @@ private:
     void openField(const Trailing &part, const QRect &where);
     Handler<void()> editing(const Trailing &part);
     void showMenu(const QPoint &where, bool byKeyboard);
+    void click(const QModelIndex &index, Qt::KeyboardModifiers modifiers);
+    bool selectsByClick() const { return m_now.click && !m_now.select; }
 
     List m_now;
     QStringList m_selected;
     RowModel m_model;
     RowDelegate m_delegate;
     bool m_arranging = false;
+    QPersistentModelIndex m_pressed; // where `click` decides
+    QPoint m_pressedAt;
 };

@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/RowModel.h"
 
+#include "KestovanApp/Layout/LineView.h"
 #include "KestovanApp/Layout/Symbol.h"
 #include "KestovanKit/Base/TextRules.h"
 

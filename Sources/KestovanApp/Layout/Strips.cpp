@@ -70,7 +70,8 @@ void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const
                     : strip.dimmed       ? theme.secondary
                                          : theme.text);
     inside.setTop(inside.top() +
-                  lines(painter, inside, strip.name.isEmpty() ? "—" : strip.name, 3) + 2);
+                  lines(painter, inside, strip.name.isEmpty() ? strip.placeholder : strip.name, 3) +
+                  2);
     painter->setFont(Theme::font(Theme::Text::Small));
     painter->setPen(theme.secondary);
     if (!strip.kind.isEmpty())
@@ -90,11 +91,16 @@ void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const
     painter->setBrush(Qt::NoBrush);
     const double inset = pen.widthF() / 2;
     painter->drawRoundedRect(where.adjusted(inset, inset, -inset, -inset), 7 - inset, 7 - inset);
+    if (strip.focused) {
+        painter->setPen(QPen(washed(theme.link, 0.6), 3));
+        painter->drawRoundedRect(where.adjusted(-2, -2, 2, 2), 8, 8);
+    }
     painter->restore();
 }
 
 void ConsoleModule::show(const QString &title, const QList<Strip> &strips, bool preview)
 {
+    if (title == m_title && strips == m_strips && preview == m_preview) return;
     m_title = title;
     m_strips = strips;
     m_preview = preview;

@@ -12,6 +12,8 @@ struct Strip {
     bool locked = false, dimmed = false, selected = false, landing = false;
     bool washed = false; // a lock in Locked Faders mode
     bool preview = false;
+    bool focused = false;      // the keyboard is there
+    QString placeholder = "—"; // without a name
     bool operator==(const Strip &) const = default;
 };
 
@@ -22,6 +24,7 @@ class ConsoleModule : public QWidget {
 public:
     void show(const QString &title, const QList<Strip> &strips, bool preview = false);
     int stripAt(QPoint at) const; // -1: none
+    QRect placeOf(int strip) const { return place(strip).toRect(); }
 
 protected:
     void paintEvent(QPaintEvent *event) override;

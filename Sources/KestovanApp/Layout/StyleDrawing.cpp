@@ -117,7 +117,7 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
     if (!flat) painter->setFont(withWeight(painter->font(), QFont::Medium));
     painter->setPen(colour);
     QRect place = button.rect.adjusted(0, 0, 0, flat ? 0 : -1);
-    if (button.features & QStyleOptionButton::HasMenu) {
+    if (button.features & QStyleOptionButton::HasMenu && !button.text.isEmpty()) {
         const bool popUp = look == Action::PopUp;
         chevron(painter, {place.right() - 20, place.top(), 12, place.height()},
                 popUp ? theme.secondary : colour,

@@ -26,7 +26,8 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
                   current, sessions, room),
       automation(common, signedIn, library, drives, prefs, live, finder, rigs, capture, loading,
                  current, room),
-      updates(common), diagnostics(common, library, prefs), templateHelper(common)
+      updates(common), diagnostics(common, library, prefs), templateHelper(common),
+      console(common, library, surfaces)
 {
 }
 

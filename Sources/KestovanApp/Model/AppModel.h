@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Automation.h"
+#include "KestovanApp/Model/ConsoleEditor.h"
 #include "KestovanApp/Model/Diagnostics.h"
 #include "KestovanApp/Model/Draft.h"
 #include "KestovanApp/Model/OtherRig.h"
@@ -69,6 +70,7 @@ public:
     Updates updates;
     Diagnostics diagnostics;
     TemplateHelperState templateHelper;
+    ConsoleEditor console;
 
 private:
     template <class T>

@@ -1,0 +1,82 @@
+#include "KestovanApp/Features/Console/ConsoleToolbar.h"
+
+#include "KestovanApp/Layout/Pieces.h"
+
+using S6Editor::Mode;
+
+namespace {
+
+QString subtitleOf(const S6EditorModel &document)
+{
+    const auto &session = document.session();
+    if (!session) return "Nothing is written until you press Save to Session";
+    const S6::Surface &surface = document.document().surface;
+    return session->host.value_or("S6") + " · system " +
+           (session->system.isEmpty() ? "unknown" : session->system) + " · " +
+           QString::number(surface.layouts.size()) + " layouts · " +
+           QString::number(surface.locks.size()) + " locked faders · " +
+           (document.changed() ? "not saved yet" : "as saved in " + session->name());
+}
+
+Action panelButton(ConsoleEditor &editor, bool ConsolePanels::*panel, const QString &symbol,
+                   const QString &what)
+{
+    return {.title = (editor.panels().*panel ? "Hide the " : "Show the ") + what,
+            .run =
+                [&editor, panel] {
+                    ConsolePanels now = editor.panels();
+                    now.*panel = !(now.*panel);
+                    editor.setPanels(now);
+                },
+            .symbol = symbol,
+            .look = Action::Symbol};
+}
+
+Action stepButton(const QString &title, const QString &keys, const QString &symbol, bool enabled,
+                  const Handler<void()> &run)
+{
+    return {.title = title,
+            .run = run,
+            .enabled = enabled,
+            .help = title + " (" + keys + ")",
+            .symbol = symbol,
+            .look = Action::Symbol};
+}
+
+} // namespace
+
+Group consoleToolbar(ConsoleEditor &editor)
+{
+    S6EditorModel &document = editor.document;
+    const bool open = document.session() != nullptr;
+    const Line title{.text = open ? document.sessionName() : "S4/S6 Layouts & Locked Faders",
+                     .size = Theme::Text::Strong};
+    const Line subtitle{
+        .text = subtitleOf(document), .tone = Tone::Secondary, .size = Theme::Text::Secondary};
+    QList<Part> parts{
+        Part(panelButton(editor, &ConsolePanels::tracks, "sidebar.left", "tracks"), "tracks")};
+    if (open)
+        parts << Part(Action{.title = "Other Session",
+                             .look = Action::PopUp,
+                             .submenu = sessionEntries(editor)},
+                      "session")
+              << Space{2 * Theme::step};
+    parts << Part(title, "title") << Space{Theme::step} << Part(subtitle, "subtitle") << Space{};
+    if (!open) return bar(parts);
+    const S6Editor::Document &now = document.document();
+    parts << Segments{.titles = {"Layouts", "Locked Faders", "Knob Maps"},
+                      .chosen = int(document.console().mode),
+                      .choose = [&document](int mode) { document.setMode(Mode(mode)); },
+                      .name = "Edit"}
+          << Space{}
+          << Part(stepButton("Undo", "⌘Z", "arrow.uturn.backward", !now.undo.isEmpty(),
+                             [&document] { document.undo(); }),
+                  "undo")
+          << Part(stepButton("Redo", "⇧⌘Z", "arrow.uturn.forward", !now.redo.isEmpty(),
+                             [&document] { document.redo(); }),
+                  "redo")
+          << Part(panelButton(editor, &ConsolePanels::inspector, "sidebar.right",
+                              "layouts and selected-fader sidebar"),
+                  "inspector");
+    return bar(parts, Theme::bar, Group::Window, Theme::step);
+}

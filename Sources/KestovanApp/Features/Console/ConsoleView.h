@@ -1,0 +1,58 @@
+#pragma once
+
+#include "KestovanApp/Features/Console/ConsoleStrips.h"
+
+// The faders of the console in modules of eight, as many side by side as fit. Mouse and keyboard do
+// the same: arrows choose, with Option they carry the chosen faders along, Return puts down what is
+// carried or clicks, Escape lets go, Delete clears.
+class ConsoleView : public QWidget {
+public:
+    explicit ConsoleView(ConsoleEditor &editor);
+
+    int count() const { return int(m_faders.size()); }
+    const ConsoleFader &fader(int position) const { return m_faders[position]; }
+    QRect placeOf(int position) const;
+    int faderAt(QPoint at) const; // -1: none
+    int cursor() const { return m_cursor; }
+    void click(int position, Qt::KeyboardModifiers modifiers = {});
+
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
+    QSize minimumSizeHint() const override;
+    QSize sizeHint() const override { return minimumSizeHint(); }
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+
+private:
+    void show(const QList<ConsoleFader> &faders);
+    void draw();
+    void arrange();
+    int columns(int width) const;
+    bool isPreview() const;
+    void drag(int position);
+    void moveCursor(int by, Qt::KeyboardModifiers modifiers);
+    void carryTo(int position);
+    void pressReturn(Qt::KeyboardModifiers modifiers);
+    void tellCursor();
+
+    ConsoleEditor &m_editor;
+    QList<ConsoleFader> m_faders;
+    QList<ConsoleModule *> m_modules;
+    int m_cursor = 0;      // where the keyboard is
+    bool m_byKeys = false; // and shows it
+    bool m_carrying = false;
+    int m_pressed = -1;
+    QPoint m_pressedAt;
+};

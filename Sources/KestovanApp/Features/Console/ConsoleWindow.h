@@ -1,0 +1,23 @@
+#pragma once
+
+#include "KestovanApp/Features/Console/ConsolePane.h"
+#include "KestovanApp/Features/Console/LayoutListPane.h"
+#include "KestovanApp/Features/Console/TrackListPane.h"
+
+// The layouts, locked faders and knob maps that a session keeps for an S4 or S6. What is edited
+// outlives the window.
+class ConsoleWindow : public Pane {
+public:
+    explicit ConsoleWindow(ConsoleEditor &editor);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    Group describe();
+
+    ConsoleEditor &m_editor;
+    TrackListPane m_tracks;
+    ConsolePane m_console;
+    LayoutListPane m_layouts;
+};

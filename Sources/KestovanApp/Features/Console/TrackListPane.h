@@ -1,0 +1,10 @@
+#pragma once
+
+#include "KestovanApp/Layout/Pane.h"
+#include "KestovanApp/Model/ConsoleEditor.h"
+
+// The session's tracks: found by name and kind, picked, and dragged onto faders.
+class TrackListPane : public Pane {
+public:
+    explicit TrackListPane(ConsoleEditor &editor);
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "KestovanKit/Surfaces/PortableLayout.h"
+#include "Mac/Dialogs.h"
+
+// What the console editor asks: plain records, made from what they are about.
+namespace ConsoleQuestions {
+
+Question discardChanges(const QString &open, const QString &next); // 1: discard
+
+enum Clash { Rename, Replace, KeepOut };
+Question nameTaken(const PortableLayout &layout, const QStringList &missing);
+Question importAs(const QString &name);                                     // 0: import
+Question tracksMissing(const QStringList &missing, const QString &session); // 0: import
+
+Question rename(const QString &name); // 0: do it
+Question renumber(int number);        // 0: do it
+// 0: replace the profile's, 1: keep both
+Question inProfile(const QStringList &taken, const QString &profile);
+
+} // namespace ConsoleQuestions

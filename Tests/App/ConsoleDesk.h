@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Fixtures/S6Fixture.h"
+#include "Fixtures/TestStudio.h"
+#include "KestovanApp/Model/ConsoleEditor.h"
+
+// The console editor with a song open, and what it needs around it.
+struct ConsoleDesk : TestStudio {
+    inline static const QString song = "/Users/anna/Music/Night Train.ptx";
+
+    explicit ConsoleDesk(const S6Sample::Song &sample = S6Sample::song())
+    {
+        put(song, session(sample));
+        editor.document.open(S6EditorModel::read(mac, song));
+    }
+    static QByteArray session(const S6Sample::Song &sample)
+    {
+        return sessionFile(S6Sample::document(sample), sample.tracks);
+    }
+    QString guid(const QString &track) const
+    {
+        for (const S6::Track &one : editor.document.session()->tracks)
+            if (one.name == track) return one.guid;
+        qFatal("no track %s", qPrintable(track));
+    }
+
+    const Maps maps{.schema = BlockSchema::bundled(mac)};
+    SafeWriter writer{mac};
+    ProToolsMenus menus{mac};
+    PTSL ptsl{mac};
+    AppSettings settings{mac.defaults, mac.system};
+    Messages messages{mac};
+    Showing showing;
+    ProToolsRun run{mac, menus, ptsl, settings, messages};
+    Common common{mac, maps, writer, menus, ptsl, settings, messages, showing, run};
+    SignedIn signedIn{common};
+    Library library{common, signedIn};
+    Surfaces surfaces{common, library};
+    ConsoleEditor editor{common, library, surfaces};
+};
