@@ -1,8 +1,6 @@
 #include "KestovanApp/Features/Console/ConsoleView.h"
 
-#include <QAccessible>
 #include <QKeyEvent>
-#include <QScrollArea>
 
 void ConsoleView::keyPressEvent(QKeyEvent *event)
 {
@@ -18,16 +16,16 @@ void ConsoleView::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Down:
         return moveCursor(below, event->modifiers());
     case Qt::Key_Home:
-        return moveCursor(-m_cursor, event->modifiers());
+        return moveCursor(-current(), event->modifiers());
     case Qt::Key_End:
-        return moveCursor(count() - 1 - m_cursor, event->modifiers());
+        return moveCursor(count() - 1 - current(), event->modifiers());
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_Space:
         return pressReturn(event->modifiers());
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
-        if (!isPreview()) document.clear(document.target(m_cursor));
+        if (!isPreview()) document.clear(document.target(current()));
         return;
     case Qt::Key_Escape:
         if (std::exchange(m_carrying, false)) return document.endDrag();
@@ -41,17 +39,17 @@ void ConsoleView::keyPressEvent(QKeyEvent *event)
 void ConsoleView::moveCursor(int by, Qt::KeyboardModifiers modifiers)
 {
     m_byKeys = true;
-    const int to = m_cursor + by;
+    const int to = current() + by;
     if (to < 0 || to >= count() || isPreview()) return draw();
     const bool carriesFaders = modifiers & Qt::AltModifier;
     const bool hasPicked = !m_editor.document.trackList().picked.isEmpty();
     if (m_carrying || carriesFaders || hasPicked) return carryTo(to);
-    m_cursor = to;
+    setCurrent(to);
     if (modifiers & Qt::ControlModifier)
         draw(); // Command and the space bar then add it
     else
         click(to, modifiers);
-    tellCursor();
+    showCursor();
 }
 
 // What a drag shows while it is under way.
@@ -60,32 +58,20 @@ void ConsoleView::carryTo(int position)
     S6EditorModel &document = m_editor.document;
     if (!std::exchange(m_carrying, true)) {
         const QStringList picked = document.trackList().picked;
-        picked.isEmpty() ? document.dragFaders(m_cursor) : document.dragTracks(picked.first());
+        picked.isEmpty() ? document.dragFaders(current()) : document.dragTracks(picked.first());
     }
-    m_cursor = position;
+    setCurrent(position);
     document.dragOver(position);
-    tellCursor();
+    showCursor();
 }
 
 void ConsoleView::pressReturn(Qt::KeyboardModifiers modifiers)
 {
     m_byKeys = true;
     if (std::exchange(m_carrying, false))
-        m_editor.document.drop(m_cursor);
+        m_editor.document.drop(current());
     else
-        click(m_cursor, modifiers);
-}
-
-void ConsoleView::tellCursor()
-{
-    QAccessibleEvent event(this, QAccessible::Focus);
-    event.setChild(m_cursor);
-    QAccessible::updateAccessibility(&event);
-    for (QWidget *around = parentWidget(); around; around = around->parentWidget())
-        if (auto *scrolling = qobject_cast<QScrollArea *>(around)) {
-            const QRect place = placeOf(m_cursor).translated(mapTo(scrolling->widget(), QPoint()));
-            scrolling->ensureVisible(place.center().x(), place.center().y(), 0, place.height());
-        }
+        click(current(), modifiers);
 }
 
 void ConsoleView::focusInEvent(QFocusEvent *event)

@@ -1,6 +1,5 @@
 #include "KestovanApp/Features/Console/ConsoleView.h"
 
-#include "KestovanApp/Features/Console/ConsoleAccess.h"
 #include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Menus.h"
 
@@ -28,8 +27,6 @@ struct Shown {
 
 ConsoleView::ConsoleView(ConsoleEditor &editor) : m_editor(editor)
 {
-    describeToScreenReaders();
-    setFocusPolicy(Qt::StrongFocus);
     setAcceptDrops(true);
     setAccessibleName("Faders");
     QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Preferred);
@@ -47,10 +44,10 @@ ConsoleView::ConsoleView(ConsoleEditor &editor) : m_editor(editor)
 
 void ConsoleView::show(const QList<ConsoleFader> &faders)
 {
-    m_faders = faders;
+    m_faders = faders.first(faders.size() / perModule * perModule);
     const QList<int> &selection = m_editor.document.console().selection;
-    if (!m_carrying && !selection.contains(m_cursor)) m_cursor = selection.value(0);
-    m_cursor = std::clamp(m_cursor, 0, std::max(0, count() - 1));
+    const int at = m_carrying || selection.contains(current()) ? current() : selection.value(0);
+    setCurrent(std::clamp(at, 0, std::max(0, count() - 1)));
     draw();
 }
 
@@ -69,7 +66,7 @@ void ConsoleView::draw()
         QList<Strip> strips;
         for (int fader = i * perModule; fader < (i + 1) * perModule; ++fader) {
             strips << m_faders[fader].strip;
-            strips.last().focused = m_byKeys && hasFocus() && fader == m_cursor;
+            strips.last().focused = m_byKeys && hasFocus() && fader == current();
         }
         m_modules[i]->show(QString("Module %1 · faders %2–%3")
                                .arg(i + 1)
@@ -124,7 +121,7 @@ QRect ConsoleView::placeOf(int position) const
     return module ? module->placeOf(position % perModule).translated(module->pos()) : QRect();
 }
 
-int ConsoleView::faderAt(QPoint at) const
+int ConsoleView::cellAt(QPoint at) const
 {
     for (int i = 0; i < m_modules.size(); ++i) {
         if (!m_modules[i]->geometry().contains(at)) continue;
@@ -137,13 +134,13 @@ int ConsoleView::faderAt(QPoint at) const
 void ConsoleView::click(int position, Qt::KeyboardModifiers modifiers)
 {
     if (isPreview()) return;
-    m_cursor = position;
+    setCurrent(position);
     m_editor.document.clickFader(position, clickOf(modifiers));
 }
 
 void ConsoleView::mousePressEvent(QMouseEvent *event)
 {
-    m_pressed = event->button() == Qt::LeftButton ? faderAt(event->pos()) : -1;
+    m_pressed = event->button() == Qt::LeftButton ? cellAt(event->pos()) : -1;
     m_pressedAt = event->pos();
     m_byKeys = false;
 }
@@ -158,7 +155,7 @@ void ConsoleView::mouseMoveEvent(QMouseEvent *event)
 void ConsoleView::mouseReleaseEvent(QMouseEvent *event)
 {
     const int pressed = std::exchange(m_pressed, -1);
-    if (pressed >= 0 && faderAt(event->pos()) == pressed) click(pressed, event->modifiers());
+    if (pressed >= 0 && cellAt(event->pos()) == pressed) click(pressed, event->modifiers());
 }
 
 void ConsoleView::drag(int position)
@@ -186,7 +183,7 @@ void ConsoleView::dragEnterEvent(QDragEnterEvent *event)
 
 void ConsoleView::dragMoveEvent(QDragMoveEvent *event)
 {
-    const int over = faderAt(event->position().toPoint());
+    const int over = cellAt(event->position().toPoint());
     m_editor.document.dragOver(over < 0 ? std::nullopt : std::optional(over));
     event->setAccepted(over >= 0);
 }
@@ -198,17 +195,17 @@ void ConsoleView::dragLeaveEvent(QDragLeaveEvent *)
 
 void ConsoleView::dropEvent(QDropEvent *event)
 {
-    const int over = faderAt(event->position().toPoint());
+    const int over = cellAt(event->position().toPoint());
     if (over < 0) return;
     event->acceptProposedAction();
-    m_cursor = over;
+    setCurrent(over);
     m_editor.document.drop(over);
 }
 
 void ConsoleView::contextMenuEvent(QContextMenuEvent *event)
 {
     const bool byKeys = event->reason() == QContextMenuEvent::Keyboard;
-    const int position = byKeys ? m_cursor : faderAt(event->pos());
+    const int position = byKeys ? current() : cellAt(event->pos());
     if (position < 0 || position >= count() || isPreview()) return;
     openMenu(this, byKeys ? mapToGlobal(placeOf(position).center()) : event->globalPos(),
              {clearAction(m_editor, position)});

@@ -1,19 +1,23 @@
 #pragma once
 
+#include "KestovanApp/Features/Console/Board.h"
 #include "KestovanApp/Features/Console/ConsoleStrips.h"
 
 // The faders of the console in modules of eight, as many side by side as fit. Mouse and keyboard do
 // the same: arrows choose, with Option they carry the chosen faders along, Return puts down what is
 // carried or clicks, Escape lets go, Delete clears.
-class ConsoleView : public QWidget {
+class ConsoleView : public Board {
 public:
     explicit ConsoleView(ConsoleEditor &editor);
 
-    int count() const { return int(m_faders.size()); }
+    int count() const override { return int(m_faders.size()); }
     const ConsoleFader &fader(int position) const { return m_faders[position]; }
-    QRect placeOf(int position) const;
-    int faderAt(QPoint at) const; // -1: none
-    int cursor() const { return m_cursor; }
+    QRect placeOf(int position) const override;
+    int cellAt(QPoint at) const override;
+    QString label(int position) const override { return m_faders[position].label; }
+    QString note(int position) const override { return m_faders[position].strip.note; }
+    bool isSelected(int position) const override { return m_faders[position].strip.selected; }
+    void press(int position) override { click(position); }
     void click(int position, Qt::KeyboardModifiers modifiers = {});
 
     bool hasHeightForWidth() const override { return true; }
@@ -45,13 +49,11 @@ private:
     void moveCursor(int by, Qt::KeyboardModifiers modifiers);
     void carryTo(int position);
     void pressReturn(Qt::KeyboardModifiers modifiers);
-    void tellCursor();
 
     ConsoleEditor &m_editor;
     QList<ConsoleFader> m_faders;
     QList<ConsoleModule *> m_modules;
-    int m_cursor = 0;      // where the keyboard is
-    bool m_byKeys = false; // and shows it
+    bool m_byKeys = false; // the cursor shows
     bool m_carrying = false;
     int m_pressed = -1;
     QPoint m_pressedAt;

@@ -1,0 +1,122 @@
+#include "KestovanApp/Features/Console/ConsoleWindow.h"
+#include "KestovanApp/Layout/Style.h"
+#include "Seconds.h"
+#include "Studio/Samples/S6Sample.h"
+#include "Studio/Samples/SessionSample.h"
+#include "Studio/Studio.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+// The console editor's window with 500 tracks, 99 layouts and 64 faders: each change with all that
+// is drawn anew stays below a frame, 16 ms.
+
+namespace {
+
+S6Sample::Song largeSong()
+{
+    S6Sample::Song song = S6Sample::song();
+    for (int i = 0; song.tracks.size() < 500; ++i) {
+        song.tracks << song.tracks[1 + i % 30];
+        song.tracks.last().name += ' ' + QString::number(i);
+        song.tracks.last().guid = QByteArray::number(1000 + i).rightJustified(8, 'g');
+    }
+    song.layouts.resize(2);
+    for (int number = 2; number < 100; ++number) {
+        song.layouts << S6Sample::Layout{"Layout " + QString::number(number), number};
+        for (int fader = 0; fader < 64; ++fader)
+            song.layouts.last().tracks.insert(fader, (fader * 7 + number) % 480);
+    }
+    return song;
+}
+
+struct Desk {
+    QTemporaryDir folder;
+    Studio studio{folder.path()};
+    const Maps maps{};
+    SafeWriter writer{studio.mac};
+    ProToolsMenus menus{studio.mac};
+    PTSL ptsl{studio.mac};
+    AppSettings settings{studio.mac.defaults, studio.mac.system};
+    Messages messages{studio.mac};
+    Showing showing;
+    ProToolsRun run{studio.mac, menus, ptsl, settings, messages};
+    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, run};
+    SignedIn signedIn{common};
+    Library library{common, signedIn};
+    Surfaces surfaces{common, library};
+    ConsoleEditor editor{common, library, surfaces};
+    std::unique_ptr<ConsoleWindow> window;
+
+    Desk()
+    {
+        studio.useResources(KESTOVAN_RESOURCES);
+        const S6Sample::Song song = largeSong();
+        const QString path = "/Users/anna/Large.ptx";
+        studio.files.put(path, SessionSample::make(
+                                   {.blocks = S6Sample::trackBlocks(song.tracks) +
+                                              QList{S6Sample::s6Block(S6Sample::document(song))}}));
+        editor.document.open(S6EditorModel::read(studio.mac, path));
+        editor.document.setFaderCount(64);
+        window = std::make_unique<ConsoleWindow>(editor);
+        window->show();
+        editor.document.selectLayout(3);
+        draw();
+    }
+    static void draw()
+    {
+        for (int turn = 0; turn < 3; ++turn)
+            QCoreApplication::processEvents();
+    }
+};
+
+template <class Change>
+void changing(benchmark::State &state, Change change)
+{
+    static int count = 0;
+    static char name[] = "Benchmarks", *names[] = {name, nullptr};
+    static int one = 1;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    static QApplication application(one, names);
+    QApplication::setStyle(new Style);
+    Desk desk;
+    for (auto _ : state)
+        state.SetIterationTime(seconds([&] {
+            change(desk.editor.document, ++count);
+            Desk::draw();
+            return true;
+        }));
+}
+
+void dragAcrossConsole(benchmark::State &state)
+{
+    changing(state, [](S6EditorModel &document, int i) {
+        if (document.drag().faders.isEmpty()) document.dragFaders(3);
+        document.dragOver(i * 5 % 64);
+    });
+}
+BENCHMARK(dragAcrossConsole)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
+
+void moveFader(benchmark::State &state)
+{
+    changing(state,
+             [](S6EditorModel &document, int i) { document.moveFaders({i % 64}, i * 5 % 64); });
+}
+BENCHMARK(moveFader)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
+
+void chooseLayout(benchmark::State &state)
+{
+    changing(state, [](S6EditorModel &document, int i) { document.selectLayout(i % 99); });
+}
+BENCHMARK(chooseLayout)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
+
+void undoChange(benchmark::State &state)
+{
+    changing(state, [](S6EditorModel &document, int i) {
+        document.moveFaders({i % 64}, i * 5 % 64);
+        document.undo();
+    });
+}
+BENCHMARK(undoChange)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
+
+} // namespace
