@@ -120,7 +120,7 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption *option, con
         int width = QFontMetrics(font).size(Qt::TextShowMnemonic, button->text).width() +
                     2 * (flat ? 8 : 14);
         if (!button->icon.isNull()) width += 16 + 6;
-        if (button->features & QStyleOptionButton::HasMenu) width += 14;
+        if (button->features & QStyleOptionButton::HasMenu) width += flat ? 18 : 14;
         return {flat ? width : qMax(width, 64), Theme::control};
     }
     case CT_LineEdit:

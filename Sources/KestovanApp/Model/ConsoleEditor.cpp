@@ -12,7 +12,8 @@ static QString nameOf(const QString &file)
 
 ConsoleEditor::ConsoleEditor(Common &common, Library &library, Surfaces &surfaces)
     : common(common), library(library), surfaces(surfaces), document(common.mac),
-      import(common.mac, document), knobMaps(document), templates(common.mac), palette(common.mac)
+      import(common.mac, document), knobMaps(common, library, surfaces, document),
+      saving(common, document), templates(common.mac), palette(common.mac)
 {
 }
 
@@ -48,6 +49,7 @@ QCoro::Task<> ConsoleEditor::open(QString file)
     if (choice != m_choice) co_return;
     m_opening = std::nullopt;
     if (document.document().surface != given && !co_await mayLeave(file)) co_return;
+    knobMaps.closePreview();
     if (session)
         document.open(session);
     else

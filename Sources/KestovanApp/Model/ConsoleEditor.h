@@ -1,9 +1,8 @@
 #pragma once
 
-#include "KestovanApp/Model/S6EditorModel.h"
-#include "KestovanApp/Model/S6KnobMapEdits.h"
+#include "KestovanApp/Model/ConsoleKnobMaps.h"
+#include "KestovanApp/Model/ConsoleSaving.h"
 #include "KestovanApp/Model/S6LayoutImport.h"
-#include "KestovanApp/Model/Surfaces.h"
 #include "KestovanKit/Sessions/SessionTemplates.h"
 #include "KestovanKit/Surfaces/PTPalette.h"
 
@@ -23,7 +22,8 @@ public:
     Surfaces &surfaces;
     S6EditorModel document;
     S6LayoutImport import;
-    S6KnobMapEdits knobMaps;
+    ConsoleKnobMaps knobMaps;
+    ConsoleSaving saving;
     const SessionTemplates templates;
     const PTPalette palette;
 
@@ -48,6 +48,8 @@ public:
     QCoro::Task<> exportLayouts();
     std::optional<StoredProfile> currentProfile() const;
     QCoro::Task<> addToProfile(bool all); // else the chosen layout
+
+    void removeFrom(const StoredProfile &profile, const QString &layout);
 
     // Begins one of these; a failure is told.
     void start(QCoro::Task<> task);

@@ -87,3 +87,12 @@ void ConsoleEditor::addTo(const StoredProfile &profile, const QList<PortableLayo
                  " to “" + saved.profile.profile.name +
                  "”. Import them into other sessions from … › Import from Session… › Profiles.");
 }
+
+void ConsoleEditor::removeFrom(const StoredProfile &profile, const QString &layout)
+{
+    const Saved saved = surfaces.removeS6Layout(profile, layout);
+    if (!saved) return document.tellProblem(saved.why);
+    if (const auto &source = import.source(); source && source->profile == saved.profile.file)
+        loadSource(saved.profile);
+    document.say("Removed “" + layout + "” from “" + profile.profile.name + "”.");
+}

@@ -68,4 +68,42 @@ Question inProfile(const QStringList &taken, const QString &profile)
             .buttons = {"Replace", "Keep Both", "Cancel"}};
 }
 
+Question knobMapTaken(const QString &session, const QString &map, const QString &has,
+                      const QString &brings, bool canAdd)
+{
+    Question question{.title = session + " already has a " + map + " knob map",
+                      .message = "The session's map has " + has + "; this one has " + brings +
+                                 ". Add Missing Layouts keeps the session's knobs and adds the "
+                                 "layouts it doesn't have, so each surface uses its own.",
+                      .buttons = {"Replace", "Cancel"}};
+    if (canAdd) question.buttons.prepend("Add Missing Layouts");
+    return question;
+}
+
+Question changedSince(const QString &session, const QString &date)
+{
+    return {.title = "“" + session + "” has changed since it was saved here",
+            .message = "Revert puts it back as it was on " + date +
+                       ", without what was saved in it since then. The file as it is now is backed "
+                       "up first.",
+            .buttons = {"Cancel", "Revert Anyway"},
+            .cancel = 0};
+}
+
+Question discardForRepair(const QString &session)
+{
+    return {.title = "“" + session + "” has changes that aren't saved",
+            .message = "Repairing the track names discards them.",
+            .buttons = {"Cancel", "Discard Changes"},
+            .cancel = 0};
+}
+
+Question repair(const S6RepairReport &report)
+{
+    return {.title = "Repair the track names?",
+            .message = report.summary() + " The session is backed up first.",
+            .buttons = {report.cleared.isEmpty() ? "Repair" : "Repair, Leaving Those Empty",
+                        "Choose a Session…", "Cancel"}};
+}
+
 } // namespace ConsoleQuestions

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Surfaces/PortableLayout.h"
+#include "KestovanKit/Surfaces/S6Repair.h"
 #include "Mac/Dialogs.h"
 
 // What the console editor asks: plain records, made from what they are about.
@@ -17,5 +18,14 @@ Question rename(const QString &name); // 0: do it
 Question renumber(int number);        // 0: do it
 // 0: replace the profile's, 1: keep both
 Question inProfile(const QStringList &taken, const QString &profile);
+
+enum KnobMapClash { AddLayouts, ReplaceMap }; // counted from 1 when nothing can be added
+Question knobMapTaken(const QString &session, const QString &map, const QString &has,
+                      const QString &brings, bool canAdd);
+
+Question changedSince(const QString &session, const QString &date); // 1: go back anyway
+Question discardForRepair(const QString &session);                  // 1: discard
+// 0: repair, 1: choose a session to take the names from
+Question repair(const S6RepairReport &report);
 
 } // namespace ConsoleQuestions

@@ -21,3 +21,4 @@ void loaderPictures(Gallery &gallery);
 void profileTabPictures(Gallery &gallery);
 void pluginsPictures(Gallery &gallery);
 void templateHelperPictures(Gallery &gallery);
+void consolePictures(Gallery &gallery);

@@ -38,5 +38,6 @@ int main(int argc, char **argv)
         profileTabPictures(gallery);
         pluginsPictures(gallery);
         templateHelperPictures(gallery);
+        consolePictures(gallery);
     }
 }

@@ -64,8 +64,7 @@ private:
 
 class BoardAccess : public QAccessibleWidget {
 public:
-    explicit BoardAccess(Board *board)
-        : QAccessibleWidget(board, QAccessible::List), m_board(board)
+    explicit BoardAccess(Board *board) : QAccessibleWidget(board, QAccessible::List), m_board(board)
     {
     }
     ~BoardAccess() override
@@ -117,7 +116,7 @@ Board::Board()
     setFocusPolicy(Qt::StrongFocus);
 }
 
-void Board::showCursor()
+void Board::showCurrent()
 {
     QAccessibleEvent event(this, QAccessible::Focus);
     event.setChild(m_cursor);

@@ -20,7 +20,7 @@ public:
 protected:
     void setCurrent(int cell) { m_cursor = cell; }
     // Tells a screen reader, and scrolls there.
-    void showCursor();
+    void showCurrent();
 
 private:
     int m_cursor = 0; // where the keyboard is

@@ -49,7 +49,7 @@ void ConsoleView::moveCursor(int by, Qt::KeyboardModifiers modifiers)
         draw(); // Command and the space bar then add it
     else
         click(to, modifiers);
-    showCursor();
+    showCurrent();
 }
 
 // What a drag shows while it is under way.
@@ -62,7 +62,7 @@ void ConsoleView::carryTo(int position)
     }
     setCurrent(position);
     document.dragOver(position);
-    showCursor();
+    showCurrent();
 }
 
 void ConsoleView::pressReturn(Qt::KeyboardModifiers modifiers)

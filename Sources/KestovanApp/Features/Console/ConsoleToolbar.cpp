@@ -1,13 +1,18 @@
 #include "KestovanApp/Features/Console/ConsoleToolbar.h"
 
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/TextRules.h"
 
 using S6Editor::Mode;
 
 namespace {
 
-QString subtitleOf(const S6EditorModel &document)
+QString subtitleOf(const ConsoleEditor &editor)
 {
+    if (const auto file = editor.opening())
+        return "Opening “" + withoutExtension(lastComponent(*file)) + "”…";
+    if (const auto busy = editor.saving.busy()) return *busy;
+    const S6EditorModel &document = editor.document;
     const auto &session = document.session();
     if (!session) return "Nothing is written until you press Save to Session";
     const S6::Surface &surface = document.document().surface;
@@ -43,6 +48,29 @@ Action stepButton(const QString &title, const QString &keys, const QString &symb
             .look = Action::Symbol};
 }
 
+Action revertButton(ConsoleEditor &editor)
+{
+    const S6Editor::Document &now = editor.document.document();
+    return {.title = "Revert",
+            .run = [&editor] { editor.start(editor.saving.revert()); },
+            .enabled = now.changed() || now.backup,
+            .help = now.backup ? "Revert: put the session file back as it was before you saved"
+                               : "Revert: back to the session as saved (Undo brings your changes "
+                                 "back)",
+            .symbol = "arrow.counterclockwise",
+            .look = Action::Symbol};
+}
+
+Action saveButton(ConsoleEditor &editor)
+{
+    return {.title = "Save to Session",
+            .run = [&editor] { editor.start(editor.saving.save()); },
+            .enabled = editor.document.changed(),
+            .help = "Back up the session file, then write these layouts and locked faders into it",
+            .symbol = "square.and.arrow.down",
+            .look = Action::Main};
+}
+
 } // namespace
 
 Group consoleToolbar(ConsoleEditor &editor)
@@ -52,7 +80,7 @@ Group consoleToolbar(ConsoleEditor &editor)
     const Line title{.text = open ? document.sessionName() : "S4/S6 Layouts & Locked Faders",
                      .size = Theme::Text::Strong};
     const Line subtitle{
-        .text = subtitleOf(document), .tone = Tone::Secondary, .size = Theme::Text::Secondary};
+        .text = subtitleOf(editor), .tone = Tone::Secondary, .size = Theme::Text::Secondary};
     QList<Part> parts{
         Part(panelButton(editor, &ConsolePanels::tracks, "sidebar.left", "tracks"), "tracks")};
     if (open)
@@ -75,6 +103,8 @@ Group consoleToolbar(ConsoleEditor &editor)
           << Part(stepButton("Redo", "⇧⌘Z", "arrow.uturn.forward", !now.redo.isEmpty(),
                              [&document] { document.redo(); }),
                   "redo")
+          << Part(revertButton(editor), "revert") << Space{Theme::step}
+          << Part(saveButton(editor), "save") << Space{Theme::step}
           << Part(panelButton(editor, &ConsolePanels::inspector, "sidebar.right",
                               "layouts and selected-fader sidebar"),
                   "inspector");

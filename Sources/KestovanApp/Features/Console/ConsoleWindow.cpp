@@ -1,10 +1,13 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 
+#include "KestovanApp/Features/Console/ConsoleBanners.h"
 #include "KestovanApp/Features/Console/ConsoleToolbar.h"
 #include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
 
 #include <QKeyEvent>
+
+using S6Editor::Mode;
 
 namespace {
 
@@ -12,7 +15,10 @@ struct Shown {
     S6Editor::Document document;
     S6Editor::Mode mode{};
     ConsolePanels panels;
-    std::optional<QString> opening;
+    S6Editor::Notes notes;
+    qsizetype picked = 0;
+    std::optional<QString> opening, saving;
+    bool looking = false;
     Run proTools;
     bool operator==(const Shown &) const = default;
 };
@@ -20,7 +26,8 @@ struct Shown {
 } // namespace
 
 ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
-    : m_editor(editor), m_tracks(editor), m_console(editor), m_layouts(editor)
+    : m_editor(editor), m_tracks(editor), m_console(editor), m_layouts(editor), m_import(editor),
+      m_faders(editor), m_knobSources(editor), m_knobPreview(editor), m_knobSession(editor)
 {
     editor.setPanels({});
     setMinimumSize(1180, 760);
@@ -28,8 +35,15 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
     follow(
         this,
         [&editor] {
-            return Shown{editor.document.document(), editor.document.console().mode,
-                         editor.panels(), editor.opening(), editor.common.proTools.now()};
+            return Shown{editor.document.document(),
+                         editor.document.console().mode,
+                         editor.panels(),
+                         editor.document.notes(),
+                         editor.document.trackList().picked.size(),
+                         editor.opening(),
+                         editor.saving.busy(),
+                         editor.saving.isLooking(),
+                         editor.common.proTools.now()};
         },
         [this](const Shown &now) {
             setWindowTitle(now.document.session ? m_editor.document.sessionName()
@@ -38,21 +52,40 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
         });
 }
 
+// What stands left of the console, in its place and right of it.
+ConsoleWindow::Panes ConsoleWindow::panes()
+{
+    if (!m_editor.document.session())
+        return {&m_tracks, Part(consoleInvitation(m_editor), "start"), {}};
+    switch (m_editor.document.console().mode) {
+    case Mode::KnobMaps:
+        return {&m_knobSources, &m_knobPreview, {&m_knobSession}};
+    case Mode::Layouts:
+        return {&m_tracks, &m_console, {&m_layouts}};
+    case Mode::Locks:
+        break;
+    }
+    return {&m_tracks, &m_console, {&m_faders}};
+}
+
 Group ConsoleWindow::describe()
 {
     const ConsolePanels panels = m_editor.panels();
-    const bool open = m_editor.document.session() != nullptr;
-    QList<Part> middle{open ? Part(&m_console) : Part(consoleInvitation(m_editor), "start")};
-    if (open && panels.inspector && m_editor.document.console().mode == S6Editor::Mode::Layouts)
+    const Panes shown = panes();
+    QList<Part> middle{Part(column(consoleBanners(m_editor) << shown.centre), "centre")};
+    if (panels.inspector && !shown.inspector.isEmpty())
         middle << Rule{}
-               << Part(Group{.parts = {&m_layouts}, .margins = {10, 10, 10, 10}, .width = 290},
+               << Part(Group{.parts = shown.inspector,
+                             .spacing = 10,
+                             .margins = {10, 10, 10, 10},
+                             .width = 300},
                        "inspector");
     Group right =
         column({Part(consoleToolbar(m_editor), "toolbar"), Rule{}, Part(row(middle, 0), "middle")});
     right.ground = Group::Page;
     QList<Part> parts{Part(right, "right")};
     if (panels.tracks)
-        parts = {Part(Group{.parts = {&m_tracks}, .width = 240}, "tracks"), Rule{},
+        parts = {Part(Group{.parts = {shown.side}, .width = 240}, "side"), Rule{},
                  Part(right, "right")};
     Group window = row(parts, 0);
     window.dropped = [this](const QStringList &files) { m_editor.dropped(files); };
@@ -64,5 +97,7 @@ void ConsoleWindow::keyPressEvent(QKeyEvent *event)
     S6EditorModel &document = m_editor.document;
     if (event->matches(QKeySequence::Undo)) return document.undo();
     if (event->matches(QKeySequence::Redo)) return document.redo();
+    if (event->matches(QKeySequence::Save) && document.changed())
+        return m_editor.start(m_editor.saving.save());
     Pane::keyPressEvent(event);
 }

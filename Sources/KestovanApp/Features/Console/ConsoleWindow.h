@@ -1,6 +1,9 @@
 #pragma once
 
 #include "KestovanApp/Features/Console/ConsolePane.h"
+#include "KestovanApp/Features/Console/FaderPanel.h"
+#include "KestovanApp/Features/Console/ImportPanel.h"
+#include "KestovanApp/Features/Console/KnobMapPanes.h"
 #include "KestovanApp/Features/Console/LayoutListPane.h"
 #include "KestovanApp/Features/Console/TrackListPane.h"
 
@@ -14,10 +17,20 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    struct Panes {
+        Part side, centre;
+        QList<Part> inspector;
+    };
+    Panes panes();
     Group describe();
 
     ConsoleEditor &m_editor;
     TrackListPane m_tracks;
     ConsolePane m_console;
     LayoutListPane m_layouts;
+    ImportPanel m_import;
+    FaderPanel m_faders;
+    KnobSourcePane m_knobSources;
+    KnobPreviewPane m_knobPreview;
+    KnobSessionPane m_knobSession;
 };

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "KestovanApp/Features/Console/Board.h"
+#include "KestovanApp/Layout/Theme.h"
+#include "KestovanApp/Model/ConsoleKnobMaps.h"
+
+// The layouts of one knob map as grids of knobs and faders. A knob put down on its own page changes
+// places; elsewhere it is copied. The same by keys: Option and arrows carry it, Return puts it
+// down, Escape lets go, Delete clears.
+class KnobBoard : public Board {
+public:
+    explicit KnobBoard(S6KnobMapEdits &edits) : m_edits(edits) { setAccessibleName("Knobs"); }
+    // Only an editable one changes by dragging. `grids`: the map's own, and empty ones.
+    void show(const KnobMap &map, const QList<KnobMap::Grid> &grids, bool editable);
+
+    struct Cell {
+        KnobMap::Place place;
+        std::optional<KnobMap::Knob> knob;
+        QRect where;
+        bool isFader() const { return KnobMap::isFaders(place.layout); }
+    };
+    const Cell &cell(int index) const { return m_cells[index]; }
+
+    int count() const override { return int(m_cells.size()); }
+    QRect placeOf(int cell) const override { return m_cells[cell].where; }
+    int cellAt(QPoint at) const override;
+    QString label(int cell) const override;
+    bool isSelected(int cell) const override { return cell == m_carried; }
+    void press(int cell) override;
+
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
+    QSize minimumSizeHint() const override { return {400, heightForWidth(400)}; }
+    QSize sizeHint() const override { return minimumSizeHint(); }
+
+protected:
+    bool event(QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+
+private:
+    struct Text {
+        QRect where;
+        QString text;
+        Theme::Text size = Theme::Text::Secondary;
+        QString help = {};
+    };
+    struct Places {
+        QList<Cell> cells;
+        QList<Text> texts;
+        QList<int> rules;
+        int height = 0;
+    };
+    Places places(int width) const;
+    void placePage(Places &places, const KnobMap::Grid &grid, int page, int width) const;
+    void arrange();
+    QString helpOf(const Cell &cell) const;
+    void drawCell(QPainter &painter, int index) const;
+    void carry(int cell);
+    void aim(int cell);
+    void drop();
+    void letGo();
+    void clear(int cell);
+    int neighbour(int key) const;
+
+    S6KnobMapEdits &m_edits;
+    KnobMap m_map;
+    QList<KnobMap::Grid> m_grids;
+    bool m_editable = false, m_byKeys = false;
+    QList<Cell> m_cells;
+    QList<Text> m_texts;
+    QList<int> m_rules;
+    int m_pressed = -1, m_carried = -1, m_target = -1;
+    QPoint m_pressedAt, m_offset; // of what is carried with the mouse
+};
