@@ -1,9 +1,9 @@
 #include "KestovanApp/App/Windows.h"
 
+#include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "KestovanApp/Features/Help/HelpWindow.h"
 #include "KestovanApp/Features/Help/ScriptsWindow.h"
 #include "KestovanApp/Features/Main/MainWindow.h"
-#include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
@@ -24,6 +24,8 @@ std::unique_ptr<QWidget> Windows::make(Window window)
         return std::make_unique<MainWindow>(m_model);
     case Window::TemplateHelper:
         return std::make_unique<TemplateHelperWindow>(m_model.templateHelper);
+    case Window::Console:
+        return std::make_unique<ConsoleWindow>(m_model.console);
     case Window::Help:
         return std::make_unique<HelpWindow>(m_model);
     case Window::Scripts:
@@ -32,9 +34,6 @@ std::unique_ptr<QWidget> Windows::make(Window window)
         return std::make_unique<SettingsWindow>(m_model);
     case Window::Plugins:
         return std::make_unique<PluginsWindow>(m_model.common, m_model.rigs);
-        return std::make_unique<PluginsWindow>(m_model.common, m_model.rigs);
-    case Window::Console:
-        break;
     }
     return {};
 }

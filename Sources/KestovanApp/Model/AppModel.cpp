@@ -208,6 +208,13 @@ QCoro::Task<> AppModel::quit()
                              discards + "Save in the Template Helper window keeps them.");
         if (!go) co_return;
     }
+    if (console.document.changed()) {
+        const bool go = co_await mayLose(Questions::quoted(console.document.sessionName()) +
+                                             " has S4/S6 changes that aren't saved",
+                                         discards + "Save to Session in the S4/S6 window keeps "
+                                                    "them.");
+        if (!go) co_return;
+    }
     mac.application.terminate();
 }
 

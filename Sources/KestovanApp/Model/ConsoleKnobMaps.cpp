@@ -34,27 +34,6 @@ static bool isOnlyFaders(const KnobMap &map)
     return std::all_of(map.layouts.begin(), map.layouts.end(), KnobMap::isFaders);
 }
 
-static QList<KnobMap> parsed(const QStringList &texts)
-{
-    QList<KnobMap> maps;
-    for (const QString &text : texts)
-        if (const auto map = KnobMap::parse(text.toUtf8())) maps << *map;
-    return maps;
-}
-
-// Its own, then those of EuControl that are for something else.
-static QList<KnobMap> mapsOf(const Profile &profile)
-{
-    QList<KnobMap> maps = parsed(profile.knobMaps.value_or(QStringList()));
-    QStringList texts = profile.eucon ? profile.eucon->knobMaps.values() : QStringList();
-    std::sort(texts.begin(), texts.end(), plainLess);
-    for (const KnobMap &map : parsed(texts))
-        if (std::none_of(maps.begin(), maps.end(),
-                         [&](const KnobMap &held) { return held.sameTarget(map); }))
-            maps << map;
-    return maps;
-}
-
 ConsoleKnobMaps::ConsoleKnobMaps(Common &common, Library &library, Surfaces &surfaces,
                                  S6EditorModel &document)
     : edits(document), m_common(common), m_library(library), m_surfaces(surfaces),
@@ -80,20 +59,9 @@ QList<KnobMap> ConsoleKnobMaps::sourceMaps() const
 {
     const Source &source = now().source;
     if (source.kind == Source::Session) return now().inSession;
-    if (source.kind == Source::EuControl) {
-        const auto settings =
-            EuControl::read(m_common.mac.files, EuControl::Paths::standard(m_common.mac.places));
-        return settings ? parsed(settings->knobMaps.values()) : QList<KnobMap>();
-    }
+    if (source.kind == Source::EuControl) return m_surfaces.euControlKnobMaps();
     const auto profile = m_library.at(source.file);
-    return profile ? mapsOf(profile->profile) : QList<KnobMap>();
-}
-
-QList<StoredProfile> ConsoleKnobMaps::profilesWithKnobMaps() const
-{
-    QList<StoredProfile> profiles = m_library.profiles();
-    profiles.removeIf([](const StoredProfile &one) { return mapsOf(one.profile).isEmpty(); });
-    return profiles;
+    return profile ? Surfaces::knobMaps(profile->profile) : QList<KnobMap>();
 }
 
 void ConsoleKnobMaps::setSource(const Source &source)

@@ -25,7 +25,6 @@ public:
     const Now &now() const { return m_now.value(); }
     QString sourceName() const;
     QList<KnobMap> sourceMaps() const;
-    QList<StoredProfile> profilesWithKnobMaps() const;
     bool hasEuControl() const;
     void setSource(const Source &source);
     QCoro::Task<> chooseSession();

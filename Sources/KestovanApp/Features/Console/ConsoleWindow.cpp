@@ -61,7 +61,9 @@ ConsoleWindow::Panes ConsoleWindow::panes()
     case Mode::KnobMaps:
         return {&m_knobSources, &m_knobPreview, {&m_knobSession}};
     case Mode::Layouts:
-        return {&m_tracks, &m_console, {&m_layouts}};
+        return {&m_tracks, &m_console,
+                m_editor.panels().import ? QList<Part>{&m_layouts, &m_import, &m_faders}
+                                         : QList<Part>{&m_layouts, &m_faders}};
     case Mode::Locks:
         break;
     }

@@ -76,11 +76,13 @@ List layoutList(ConsoleEditor &editor, const Shown &now)
                   .trailing = {{.text = QString::number(layout.strips.size()),
                                 .tone = Tone::Secondary,
                                 .size = Theme::Text::Secondary,
-                                .name = "strips:"}},
-                  .help = (layout.from ? "From " + *layout.from + ". " : QString()) +
-                          "Click to see it on the faders; drag it onto Layouts above to import it"};
+                                .name = "strips:"}}};
         if (previewed) cell.marks << Cell::Mark{"eye", Tone::Star};
-        list.rows << Row{layout.id.toString(), {cell}};
+        list.rows << Row{
+            .id = layout.id.toString(),
+            .cells = {cell},
+            .help = (layout.from ? "From " + *layout.from + ". " : QString()) +
+                    "Click to see it on the faders; drag it onto Layouts above to import it"};
         if (previewed) list.selected->append(list.rows.last().id);
     }
     const auto at = [layouts](const QString &id) {

@@ -34,7 +34,7 @@ Action sourceMenu(ConsoleEditor &editor)
     QList<Action> entries{{.title = "EuControl on This Mac",
                            .run = [&knobs] { knobs.setSource({}); },
                            .enabled = knobs.hasEuControl()}};
-    const QList<StoredProfile> profiles = knobs.profilesWithKnobMaps();
+    const QList<StoredProfile> profiles = editor.surfaces.profilesWithKnobMaps();
     if (!profiles.isEmpty()) entries << Action{.title = "Profiles", .look = Action::Heading};
     for (const StoredProfile &profile : profiles)
         entries << Action{.title = profile.profile.name, .run = [&knobs, file = profile.file] {
@@ -77,11 +77,12 @@ List sourceList(ConsoleEditor &editor, const QList<KnobMap> &maps)
             .tone = Tone::Accent,
             .run = [&editor, map] { editor.start(editor.knobMaps.request(map)); },
             .name = "Add"};
-        cell.help = knobs.edits.knobIndex(map)
-                        ? "The session has a map for this plug-in: add its missing layouts, or "
-                          "replace it"
-                        : "Add this map to the session";
-        list.rows << Row{rowId(map, i), {cell}};
+        const QString help =
+            knobs.edits.knobIndex(map)
+                ? "The session has a map for this plug-in: add its missing layouts, or "
+                  "replace it"
+                : "Add this map to the session";
+        list.rows << Row{.id = rowId(map, i), .cells = {cell}, .help = help};
         if (map == knobs.now().fromSource) selected << list.rows.last().id;
     }
     const auto at = [maps](const QString &id) { return maps.value(id.section(' ', 0, 0).toInt()); };

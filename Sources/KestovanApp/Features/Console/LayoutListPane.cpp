@@ -82,8 +82,8 @@ Row layoutRow(const S6::Layout &layout, int index, const Shown &now)
                        ? "Layout " + number + " on the S6"
                        : "Title Layout - what was on the surface when the session was saved, "
                          "not a numbered layout on the S6";
-    if (opens) cell.help += "\nThe S6 recalls this layout when the session opens (Layout mode)";
-    return {QString::number(index), {cell}};
+    if (opens) help += "\nThe S6 recalls this layout when the session opens (Layout mode)";
+    return {.id = QString::number(index), .cells = {cell}, .help = help};
 }
 
 Group describe(ConsoleEditor &editor, const Shown &now)

@@ -69,10 +69,11 @@ Row trackRow(const S6::Track &track, const Shown &now, const PTPalette &palette)
     if (const QString place = now.places.value(track.guid); !place.isEmpty())
         cell.trailing << Trailing{
             .text = place, .tone = Tone::Secondary, .size = Theme::Text::Small, .name = "on fader"};
-    cell.help = placeable ? "Click to select, ⇧-click a range, ⌘-click to add. Then click a "
-                            "fader, or drag onto one."
-                          : "Folder tracks can't be placed on the S6 from here yet.";
-    return {track.guid, {cell}};
+    const QString help = placeable
+                             ? "Click to select, ⇧-click a range, ⌘-click to add. Then click a "
+                               "fader, or drag onto one."
+                             : "Folder tracks can't be placed on the S6 from here yet.";
+    return {.id = track.guid, .cells = {cell}, .help = help};
 }
 
 QString countText(const Shown &now, qsizetype visible)
