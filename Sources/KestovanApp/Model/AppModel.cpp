@@ -21,7 +21,7 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
       draft(common, signedIn, library, prefs, live, loading),
       sessions(common, signedIn, library, drives, prefs, window, live, surfaces, capture, loading,
                current),
-      room(common, signedIn, library, live, capture, loading, current, sessions),
+      room(common, signedIn, library, prefs, live, capture, loading, current, sessions),
       runFollower(common, signedIn, library, prefs, window, live, surfaces, rigs, capture, loading,
                   current, sessions, room),
       automation(common, signedIn, library, drives, prefs, live, finder, rigs, capture, loading,
@@ -80,6 +80,15 @@ QCoro::Task<> AppModel::attempt(QCoro::Task<> task, QString title)
     }
 }
 
+void AppModel::attempt(const std::function<void()> &work, const QString &title)
+{
+    try {
+        work();
+    } catch (const Failure &failure) {
+        messages.showError(title, failure.text());
+    }
+}
+
 QCoro::Task<> AppModel::startUp()
 {
     co_await library.settled(m_scope);
@@ -96,9 +105,9 @@ QCoro::Task<> AppModel::startUp()
     if (proTools.now().running) runFollower.checkPrefsAtLaunch();
 
     co_await mac.clock.sleep(m_scope, 1s);
-    automation.startScriptCommands();
-    updates.startUpdateChecks();
-    rigs.startRigTracking();
+    attempt([this] { automation.startScriptCommands(); }, "Scripts");
+    attempt([this] { updates.startUpdateChecks(); }, "Updates");
+    attempt([this] { rigs.startRigTracking(); }, "Rigs");
     co_await messages.quiet(m_scope);
     drives.startDriveWatching();
     co_await messages.quiet(m_scope);
@@ -152,8 +161,8 @@ void AppModel::keepBackups(int count)
 
 void AppModel::profilesChanged()
 {
-    rigs.reloadRigs();
-    automation.writeScriptInfo();
+    attempt([this] { rigs.reloadRigs(); }, "Rigs");
+    attempt([this] { automation.writeScriptInfo(); }, "Scripts");
 }
 
 // Everybody who remembers a profile by its file or name.

@@ -82,7 +82,9 @@ private:
     void profilesChanged();
     void profileRenamed(const ProfileRef &from, const ProfileRef &to);
     QCoro::Task<> startUp();
-    QCoro::Task<> attempt(QCoro::Task<> task, QString title); // one that fails stops no other
+    // One that fails stops no other.
+    QCoro::Task<> attempt(QCoro::Task<> task, QString title);
+    void attempt(const std::function<void()> &work, const QString &title);
     QCoro::Task<> tell(QCoro::Task<Outcome> task, QString title);
     QCoro::Task<> askOpenAtLoginOnce();
     QCoro::Task<bool> mayLose(QString title, QString message);

@@ -38,7 +38,7 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
             co_return;
         }
         change([&](Followed &now) { now.approval = Approval{*name}; });
-        co_await readMarkers(followed->session);
+        co_await decideAnew(followed->session);
         co_return;
     case Choosing::NotListed:
         m_common.messages.showError(quoted(*name) + " isn't there",
@@ -54,7 +54,6 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
 {
     const QString name = profile.profile.name;
     LoadRequest load{.source = profile.ref(), .count = differences};
-    const Before before = m_current.before();
     if (meaning == Choosing::Passive || meaning == Choosing::LoadNow) {
         m_current.clearWatchedProfile();
         m_current.make(profile.ref(), Because::Chosen);
@@ -71,6 +70,7 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
     if (meaning == Choosing::AskToLoad) {
         const How how = co_await m_loading.accept(load);
         if (how == How::No) co_return;
+        const Before before = m_current.before();
         co_await m_current.switchTo(profile);
         co_await m_loading.carryOut(load, how, before);
         co_return;
@@ -80,10 +80,14 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
         const Answer answer = co_await m_common.messages.ask(
             m_scope, Questions::switchWithSessionOpen(name, then.session->name(), differences > 0));
         if (!Questions::yes(answer)) co_return;
+        const Turn turn =
+            co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
+        if (turn != Turn::Go) co_return;
         if (!m_common.proTools.still(then)) {
             m_common.messages.say("Pro Tools' session changed - choose " + quoted(name) + " again");
             co_return;
         }
+        const Before before = m_current.before();
         co_await m_current.switchTo(profile);
         if (!differences) co_return;
         load.reopenSession = false;

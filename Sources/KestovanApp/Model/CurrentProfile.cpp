@@ -105,9 +105,12 @@ Before CurrentProfile::before() const
 void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool undone)
 {
     if (before) {
-        const auto stored =
-            before->current ? m_library.storedProfile(*before->current) : std::nullopt;
-        make(stored ? std::optional(stored->ref()) : std::nullopt, Because::PutBack);
+        std::optional<ProfileRef> current;
+        if (const auto &name = before->current) {
+            const auto stored = m_library.storedProfile(*name);
+            current = stored ? stored->ref() : ProfileRef{.name = *name};
+        }
+        make(current, Because::PutBack);
         if (before->selected) m_library.select(*before->selected);
         m_watched = before->watched;
         m_common.messages.say(before->status);
@@ -164,6 +167,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile()
     LiveCounts live;
     if (stored->profile.live && !stored->profile.live->isEmpty())
         live = LiveCounts::of(co_await m_live.applyLive(stored->profile, LiveSettings::All));
+    if (m_signedIn.now().current != name) co_return; // somebody else by now
     const int count = m_prefs.compare()->differences(stored->profile).count;
     if (!count) {
         co_await alreadyLoaded(*stored, live);

@@ -205,6 +205,7 @@ void Loading::dropLoads(const std::function<bool(const ProfileRef &)> &which)
     if (!profile || !which(*profile)) return;
     changeWaiting([](Waiting &waiting) { waiting.load.reset(); });
     m_restarts = false;
+    m_common.messages.say("Load of " + loadLabel(load->load) + " cancelled - nothing was changed");
 }
 
 void Loading::dropLoadOf(const ProfileRef &profile)

@@ -132,24 +132,30 @@ void ProToolsRun::windowsChanged()
     const bool running = ProTools::isRunning(m_mac.workspace);
     if (!running) return end();
     began(false);
-    if (!m_accessibility || !m_observes || !m_messages.isQuiet() || m_looking) return;
+    if (!m_accessibility || !m_observes) return;
+    m_missed = !m_messages.isQuiet();
+    if (m_missed || m_looking) return;
     if (m_quietUntil && m_mac.clock.steady() < *m_quietUntil) return;
     m_quietUntil.reset();
-    m_looking = true;
-    m_messages.start(m_scope, lookAtWindows(), "Pro Tools");
+    m_messages.start(m_scope, lookAtWindows(m_scope), "Pro Tools");
 }
 
-QCoro::Task<> ProToolsRun::lookAtWindows()
+QCoro::Task<> ProToolsRun::catchUp(Scope &scope)
+{
+    while (m_looking)
+        co_await m_mac.clock.sleep(scope, 200ms);
+    if (std::exchange(m_missed, false) && m_observes && m_now.value().running)
+        co_await lookAtWindows(scope);
+}
+
+QCoro::Task<> ProToolsRun::lookAtWindows(Scope &scope)
 {
     const Run then = m_now;
-    std::optional<QString> file;
-    try {
-        file = co_await m_menus.off(m_scope, [menus = m_menus] { return menus.openSession(); });
-    } catch (const Failure &) {
-        m_looking = false;
-        throw;
-    }
-    m_looking = false;
+    m_looking = true;
+    Subscription looking([this] { m_looking = false; });
+    const auto file =
+        co_await m_menus.off(scope, [menus = m_menus] { return menus.openSession(); });
+    looking.reset();
     if (!m_observes || !m_now.value().running || m_now.value().number != then.number) co_return;
     if (!file && m_menus.isBusy()) co_return; // silence is no closed session
     sessionIs(file);
@@ -314,7 +320,9 @@ QCoro::Task<Turn> ProToolsRun::whenTransportStopped(Scope &scope, QString label,
         if (m_messages.sessionStatus().startsWith("Waiting for Pro Tools to stop"))
             m_messages.say({});
     });
-    co_return co_await stopped(scope, waiting) ? Turn::Go : Turn::Cancelled;
+    if (!co_await stopped(scope, waiting)) co_return Turn::Cancelled;
+    co_await catchUp(scope);
+    co_return Turn::Go;
 }
 
 void ProToolsRun::cancelTransportWaits()

@@ -45,6 +45,8 @@ public:
     // Started so far that its menus answer, and stopped.
     QCoro::Task<Turn> whenProToolsReady(Scope &scope, QString label);
     void cancelTransportWaits();
+    // While something is asked nobody looks at Pro Tools' windows: makes up for that.
+    QCoro::Task<> catchUp(Scope &scope);
 
     void launch(std::optional<QString> session = {});
     // Asks it to quit. False: still there after 180 s.
@@ -74,7 +76,7 @@ private:
     void end();
     void changeRun(const std::function<void(Run &)> &change);
     void windowsChanged();
-    QCoro::Task<> lookAtWindows();
+    QCoro::Task<> lookAtWindows(Scope &scope);
     void sessionIs(const std::optional<QString> &file);
     void sessionGone();
     QCoro::Task<> opening(OpenSession session);
@@ -98,7 +100,7 @@ private:
     QProperty<QStringList> m_listed;
     std::list<Waiting *> m_waits;
 
-    bool m_observes = false, m_looking = false;
+    bool m_observes = false, m_looking = false, m_missed = false;
     int m_sessions = 0; // opened so far
     std::optional<Clock::Duration> m_quietUntil;
     std::optional<QDateTime> m_sessionModified;

@@ -9,11 +9,11 @@ using Questions::quoted;
 
 static const QString created = QStringLiteral("roomDefaultCreated");
 
-RoomDefault::RoomDefault(Common &common, SignedIn &signedIn, Library &library, LiveSettings &live,
-                         Capture &capture, Loading &loading, CurrentProfile &current,
-                         SessionFollower &sessions)
-    : m_common(common), m_signedIn(signedIn), m_library(library), m_live(live), m_capture(capture),
-      m_loading(loading), m_current(current), m_sessions(sessions)
+RoomDefault::RoomDefault(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
+                         LiveSettings &live, Capture &capture, Loading &loading,
+                         CurrentProfile &current, SessionFollower &sessions)
+    : m_common(common), m_signedIn(signedIn), m_library(library), m_prefs(prefs), m_live(live),
+      m_capture(capture), m_loading(loading), m_current(current), m_sessions(sessions)
 {
 }
 
@@ -70,8 +70,10 @@ QCoro::Task<Outcome> RoomDefault::signOut()
         m_current.make(room->ref(), Because::SignedOut);
     }
     m_library.select(room->file);
-    m_common.messages.say("Room reset to " + quoted(room->profile.name));
     co_await m_current.applyCurrentProfile();
+    // What still waits, or was refused, has been told.
+    if (!m_prefs.compare()->differences(room->profile).count)
+        m_common.messages.say("Room reset to " + quoted(room->profile.name));
     co_return {};
 }
 
@@ -94,12 +96,14 @@ QCoro::Task<Outcome> RoomDefault::resetRoomAtQuit()
 static bool isFirstStartSinceLogin(Mac &mac)
 {
     const QString key = "handledLogin";
-    auto login = mac.system.consoleLogin();
-    if (!login) login = mac.system.bootTime();
-    if (!login) return false;
-    const qint64 time = login->toSecsSinceEpoch();
+    const auto login = mac.system.consoleLogin();
+    const auto begun = login ? login : mac.system.bootTime();
+    if (!begun) return false;
+    const qint64 time = begun->toSecsSinceEpoch();
     const auto handled = mac.defaults.value(key);
-    if (handled && handled->as<qint64>() == time) return false;
+    // The boot time moves whenever the clock is set right.
+    const qint64 slack = login ? 0 : 60;
+    if (handled && qAbs(handled->as<qint64>().value_or(0) - time) <= slack) return false;
     mac.defaults.set(key, time);
     return handled.has_value();
 }

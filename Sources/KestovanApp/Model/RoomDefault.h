@@ -5,8 +5,8 @@
 // How the room is when nobody works in it.
 class RoomDefault {
 public:
-    RoomDefault(Common &common, SignedIn &signedIn, Library &library, LiveSettings &live,
-                Capture &capture, Loading &loading, CurrentProfile &current,
+    RoomDefault(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
+                LiveSettings &live, Capture &capture, Loading &loading, CurrentProfile &current,
                 SessionFollower &sessions);
 
     QCoro::Task<> createRoomDefaultIfNeeded();
@@ -19,6 +19,7 @@ private:
     Common &m_common;
     SignedIn &m_signedIn;
     Library &m_library;
+    ProToolsPrefs &m_prefs;
     LiveSettings &m_live;
     Capture &m_capture;
     Loading &m_loading;

@@ -23,18 +23,16 @@ bool RunFollower::isClosed() const
 
 // Pro Tools started again before a load could be written. A load that follows a trash waits for
 // the preferences that this run will make.
-bool RunFollower::lostLoad(const Waiting &waiting)
+void RunFollower::keepOrTell(const Waiting &lost)
 {
-    if (!waiting.load) return false;
-    if (waiting.load->followsTrash) {
-        m_loading.queueAfterTrash(waiting.load->load);
-        return false;
-    }
-    m_common.messages.showError(loadLabel(waiting.load->load) + " wasn't loaded",
-                                "Pro Tools was reopened before its preferences could be written, "
-                                "so nothing was changed. Load it again - it will go in the next "
-                                "time Pro Tools quits.");
-    return true;
+    if (!lost.load) return;
+    if (lost.load->followsTrash)
+        m_loading.queueAfterTrash(lost.load->load);
+    else
+        m_common.messages.showError(
+            loadLabel(lost.load->load) + " wasn't loaded",
+            "Pro Tools was reopened before its preferences could be written, so nothing was "
+            "changed. Load it again - it will go in the next time Pro Tools quits.");
 }
 
 QCoro::Task<> RunFollower::becomeReady()
@@ -61,7 +59,8 @@ QCoro::Task<> RunFollower::proToolsLaunched()
     m_signedIn.forgetRun();
     m_capture.forgetAtQuit();
     m_sessions.forgetRun();
-    lostLoad(m_loading.take());
+    m_ending = false;
+    keepOrTell(m_loading.take());
     m_current.clearWatchedProfile();
     if (follows)
         checkPrefsAtLaunch();
@@ -101,6 +100,8 @@ void RunFollower::applyWatchMode(bool follow)
 
 QCoro::Task<> RunFollower::proToolsQuit()
 {
+    const Run quit = m_common.proTools.now();
+    m_ending = true;
     m_loading.proToolsQuit();
     m_sessions.forgetRun();
     m_common.messages.say("Pro Tools is closed");
@@ -109,16 +110,18 @@ QCoro::Task<> RunFollower::proToolsQuit()
     m_common.messages.start(m_scope, m_prefs.reloadPluginCatalog(), "Plug-ins");
     if (!co_await m_common.proTools.prefsWritten(m_scope)) co_return; // its start took over
     co_await m_common.messages.quiet(m_scope);
-    if (!isClosed()) co_return;
-    co_await quitWork();
+    if (!m_common.proTools.still(quit)) co_return;
+    co_await quitWork(quit);
     m_prefs.reload();
 }
 
-QCoro::Task<> RunFollower::quitWork()
+QCoro::Task<> RunFollower::quitWork(Run quit)
 {
+    const auto isOver = [&] { return !m_common.proTools.still(quit); };
     m_prefs.reload();
     co_await m_capture.updateAtQuit();
-    if (!isClosed()) co_return;
+    if (isOver()) co_return;
+    m_ending = false;
     if (const auto trash = m_trash.value()) {
         m_trash = std::nullopt;
         co_await performTrash(*trash, m_loading.take());
@@ -126,22 +129,20 @@ QCoro::Task<> RunFollower::quitWork()
     }
     m_prefs.keepVersionSample();
     if (co_await m_capture.offerUpdateForNewVersion()) m_current.clearWatchedProfile();
-    if (!isClosed()) co_return;
-    co_await offerFavorites(m_loading.waiting());
-    if (!isClosed()) co_return;
-    if (co_await continueLoad(m_loading.take())) co_return;
+    if (isOver()) co_return;
+    co_await offerFavorites(m_loading.waiting(), quit);
+    if (isOver()) co_return;
+    if (co_await continueLoad(m_loading.take(), quit)) co_return;
     const auto watched = m_current.watched();
     if (m_common.settings.watchSessions.value() && watched && watched->askAtQuit)
-        co_await offerChanges();
-    if (!isClosed()) co_return;
+        co_await offerChanges(quit);
+    if (isOver()) co_return;
     const bool skip = std::exchange(m_skipRoomOnce, false);
     if (skip || !m_common.settings.loadRoomAtQuit.value()) co_return;
-    const Outcome reset = co_await m_room.resetRoomAtQuit();
-    if (!reset.done && !reset.text.isEmpty())
-        m_common.messages.showError("Couldn't reset the room", reset.text);
+    co_await m_room.resetRoomAtQuit();
 }
 
-QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting)
+QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting, Run quit)
 {
     if (!waiting.load && !waiting.restart) co_return false;
     if (waiting.load) {
@@ -152,17 +153,17 @@ QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting)
             m_current.clearWatchedProfile();
         co_await m_loading.run(load, waiting.restart.has_value());
     }
-    if (waiting.restart && isClosed()) m_common.proTools.launch(waiting.restart->session);
+    if (waiting.restart && m_common.proTools.still(quit))
+        m_common.proTools.launch(waiting.restart->session);
     co_return true;
 }
 
 // Favourites, shortcuts and presets are written at the quit: whose session was open first in this
 // run made them.
-QCoro::Task<> RunFollower::offerFavorites(const Waiting &waiting)
+QCoro::Task<> RunFollower::offerFavorites(Waiting waiting, Run quit)
 {
-    const auto owner = m_signedIn.now().firstKey;
+    const auto owner = m_signedIn.takeFirstKey();
     const auto profile = owner ? m_library.storedProfile(*owner) : std::nullopt;
-    m_signedIn.forgetRun();
     if (!profile) co_return;
     const auto *queued =
         waiting.load ? std::get_if<ProfileRef>(&waiting.load->load.source) : nullptr;
@@ -185,7 +186,7 @@ QCoro::Task<> RunFollower::offerFavorites(const Waiting &waiting)
     const QString name = profile->profile.name;
     const Answer answer =
         co_await m_common.messages.ask(m_scope, Questions::saveFavorites(name, titles));
-    if (!Questions::yes(answer) || !isClosed()) co_return;
+    if (!Questions::yes(answer) || !m_common.proTools.still(quit)) co_return;
     co_await m_capture.savePrefs(*profile, QSet<QString>(labels.begin(), labels.end()),
                                  Capture::Note{"Saved favorites and shortcuts to " + quoted(name),
                                                "Changed: " + titles.join(", ") + "."});
@@ -201,7 +202,7 @@ static QString changesText(int prefs, qsizetype eucon, qsizetype live)
     return what.join(" and ");
 }
 
-QCoro::Task<> RunFollower::offerChanges()
+QCoro::Task<> RunFollower::offerChanges(Run quit)
 {
     const auto watched = m_current.watched();
     const auto profile = m_library.at(watched->profile.file);
@@ -242,7 +243,7 @@ QCoro::Task<> RunFollower::offerChanges()
                                      .manualChangesDone = watched->manualChangesDone};
     const auto answer = Questions::quitChangesAnswer(
         co_await m_common.messages.ask(m_scope, Questions::quitChanges(facts)), facts);
-    if (isClosed()) co_await keepChanges(*profile, answer, both, live);
+    if (m_common.proTools.still(quit)) co_await keepChanges(*profile, answer, both, live);
 }
 
 QCoro::Task<> RunFollower::keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
@@ -295,8 +296,12 @@ QCoro::Task<> RunFollower::startTrash(TrashRequest request)
     const Turn turn =
         co_await m_common.proTools.whenTransportStopped(m_scope, "trashing preferences");
     if (turn != Turn::Go) co_return;
-    if (isClosed()) {
+    if (isClosed() && !m_ending) {
         co_await performTrash(request);
+        co_return;
+    }
+    if (isClosed()) { // what it writes at its end would come back
+        m_trash = request;
         co_return;
     }
     const auto session = m_common.proTools.now().session;
@@ -313,24 +318,30 @@ QCoro::Task<> RunFollower::startTrash(TrashRequest request)
 // What the report says about the profile that follows.
 QCoro::Task<QString> RunFollower::startAfterTrash(LoadRequest load)
 {
-    const QString name = loadLabel(load);
+    const QString label = loadLabel(load);
     if (!m_common.mac.files.target(m_prefs.path())) {
         m_loading.queueAfterTrash(load);
-        co_return " " + name + " loads when you next quit Pro Tools.";
+        co_return " " + label + " loads when you next quit Pro Tools.";
     }
     const LoadOutcome loaded = co_await m_loading.run(load);
-    co_return loaded.error ? " " + name + " wasn't loaded." : " Loaded " + name + ".";
+    co_return loaded.error ? " " + label + " wasn't loaded." : " Loaded " + label + ".";
 }
 
 QCoro::Task<> RunFollower::performTrash(TrashRequest request, Waiting waiting)
 {
-    if (!isClosed()) co_return;
+    if (!isClosed()) {
+        keepOrTell(waiting);
+        co_return;
+    }
     std::optional<LoadRequest> load;
     if (request.start)
         load = LoadRequest{.source = *request.start};
     else if (waiting.load)
         load = waiting.load->load;
-    if (waiting.restart && !request.reopen) {
+    if (request.start && waiting.load)
+        m_common.messages.say("Load of " + loadLabel(waiting.load->load) +
+                              " cancelled - nothing was changed");
+    if (waiting.restart) {
         request.reopen = true;
         request.session = waiting.restart->session;
     }
@@ -349,11 +360,11 @@ QCoro::Task<> RunFollower::performTrash(TrashRequest request, Waiting waiting)
         "Trashed " +
         (trashed.size() == 1 ? trashed.first() : QString::number(trashed.size()) + " items") + "." +
         follows);
-    if (failed.isEmpty())
-        m_common.messages.notify("Pro Tools' preferences trashed",
-                                 "Backed up first; they're in the Trash." + follows);
-    else
+    if (!failed.isEmpty())
         m_common.messages.showError("Some items couldn't be trashed",
                                     failed.join(u'\n') + "\n\nThey were left as they were.");
+    else if (!trashed.isEmpty())
+        m_common.messages.notify("Pro Tools' preferences trashed",
+                                 "Backed up first; they're in the Trash." + follows);
     if (request.reopen && isClosed()) m_common.proTools.launch(request.session);
 }

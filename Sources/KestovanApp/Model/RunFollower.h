@@ -29,11 +29,12 @@ public:
 
 private:
     QCoro::Task<> becomeReady();
-    bool lostLoad(const Waiting &waiting);
-    QCoro::Task<> quitWork();
-    QCoro::Task<> offerFavorites(const Waiting &waiting);
-    QCoro::Task<bool> continueLoad(Waiting waiting); // false: nothing waited
-    QCoro::Task<> offerChanges();
+    void keepOrTell(const Waiting &lost);
+    // Each ends once Pro Tools has started again since that quit.
+    QCoro::Task<> quitWork(Run quit);
+    QCoro::Task<> offerFavorites(Waiting waiting, Run quit);
+    QCoro::Task<bool> continueLoad(Waiting waiting, Run quit); // false: nothing waited
+    QCoro::Task<> offerChanges(Run quit);
     QCoro::Task<> keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer, int prefs,
                               QStringList live);
     QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});
@@ -54,6 +55,7 @@ private:
     SessionFollower &m_sessions;
     RoomDefault &m_room;
     QProperty<std::optional<TrashRequest>> m_trash; // waits for Pro Tools to quit
+    bool m_ending = false; // it has quit, and what waits for that comes yet
     bool m_skipRoomOnce = false;
     Scope m_scope;
 };

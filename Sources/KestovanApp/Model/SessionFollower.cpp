@@ -68,8 +68,7 @@ void SessionFollower::forgetRun()
 
 void SessionFollower::sessionClosed()
 {
-    forget();
-    m_signedIn.setKey({});
+    forget(); // the key stays: what the session's person changed is kept at the quit
 }
 
 QCoro::Task<> SessionFollower::sessionOpened(OpenSession session)
@@ -79,6 +78,15 @@ QCoro::Task<> SessionFollower::sessionOpened(OpenSession session)
     co_await m_live.refreshLive();
     co_await m_prefs.learnAudioSuiteNames();
     if (isStill(session)) co_await readMarkers(session);
+}
+
+// Goes away when the session does, or when it is answered elsewhere.
+QCoro::Task<Answer> SessionFollower::ask(Question question)
+{
+    m_asking = std::make_unique<Scope>();
+    const Answer answer = co_await m_common.messages.ask(*m_asking, std::move(question));
+    co_await m_common.proTools.catchUp(m_scope);
+    co_return answer;
 }
 
 QCoro::Task<> SessionFollower::sessionSaved(OpenSession session)
@@ -96,29 +104,43 @@ QCoro::Task<> SessionFollower::sessionSaved(OpenSession session)
         co_await m_live.saveLive(*profile);
 }
 
+// Once nothing is asked and nothing plays, both at one time. False: the session has gone, the
+// person gave up, or somebody else waits for the same.
+QCoro::Task<bool> SessionFollower::mayAct(OpenSession session)
+{
+    do {
+        co_await m_common.messages.quiet(m_scope);
+        const Turn turn = co_await m_common.proTools.whenTransportStopped(
+            m_scope, "reading the session's marker", "marker:" + session.file);
+        if (turn != Turn::Go || !isStill(session)) co_return false;
+    } while (!m_common.messages.isQuiet());
+    co_return true;
+}
+
 QCoro::Task<> SessionFollower::readMarkers(OpenSession session)
 {
-    const Turn turn = co_await m_common.proTools.whenTransportStopped(
-        m_scope, "reading the session's marker", "marker:" + session.file);
-    if (turn != Turn::Go || !isStill(session)) co_return;
+    if (!co_await mayAct(session)) co_return;
     const auto markers = co_await m_common.proTools.markers(m_scope, session);
-    co_await m_common.messages.quiet(m_scope);
-    if (isStill(session)) co_await decide(session, markers);
+    if (co_await mayAct(session)) co_await decide(session, markers);
+}
+
+QCoro::Task<> SessionFollower::decideAnew(OpenSession session)
+{
+    change([](Followed &now) { now.decided = false; });
+    co_await readMarkers(session);
 }
 
 QCoro::Task<> SessionFollower::decide(OpenSession session, std::optional<QStringList> markers)
 {
     const Followed before = m_now.value().value_or(Followed{.session = session});
+    if (before.decided && markers == before.markers) co_return;
     const auto approved = before.approval ? std::optional(before.approval->marker) : std::nullopt;
     const auto chosen = m_chosen.constFind(session.file);
     const MarkerMeaning meaning = whatMarkersMean(
         {markers, m_signedIn.now().current,
          chosen == m_chosen.constEnd() ? std::nullopt : std::optional(*chosen), approved});
-    if (markers && *markers == before.markers && before.stayed &&
-        std::holds_alternative<AskWhich>(meaning))
-        co_return; // answered already
 
-    Followed now{.session = session, .approval = before.approval};
+    Followed now{.session = session, .approval = before.approval, .decided = true};
     now.markers = markers.value_or(QStringList());
     if (!std::holds_alternative<UnreadableSession>(meaning)) {
         m_asking.reset();
@@ -164,8 +186,7 @@ QCoro::Task<> SessionFollower::askWhich(OpenSession session, QStringList markers
     for (const QString &marker : markers)
         names << quoted(marker);
     const QStringList offered = markers.mid(0, 3);
-    const Answer answer = co_await m_common.messages.ask(
-        m_scope,
+    const Answer answer = co_await ask(
         {quoted(session.name()) + " has markers for " + QString::number(markers.size()) +
              " profiles. Which do you want to use?",
          "Markers: " + names.join(", ") +
@@ -175,10 +196,9 @@ QCoro::Task<> SessionFollower::askWhich(OpenSession session, QStringList markers
     if (!isStill(session)) co_return;
     if (answer.button >= 0 && answer.button < offered.size()) {
         m_chosen.insert(session.file, offered[answer.button]);
-        co_await decide(session, markers);
+        co_await decideAnew(session);
         co_return;
     }
-    change([](Followed &now) { now.stayed = true; });
     m_common.messages.say(session.name() + ": several markers - staying as " +
                           quoted(m_signedIn.now().current.value_or(QString())));
 }
@@ -223,9 +243,7 @@ QCoro::Task<> SessionFollower::workAsGuest(OpenSession session, QString marker)
         m_prefs.reload();
         restartFor = m_prefs.compare()->differences(profile->profile).count;
     }
-    m_asking = std::make_unique<Scope>();
-    const Answer answer = co_await m_common.messages.ask(
-        *m_asking,
+    const Answer answer = co_await ask(
         Questions::switchProfile({marker, current, session.name(), profile.has_value(),
                                   m_common.settings.autoCreateProfiles.value(), restartFor},
                                  AppName(m_common.mac).display()));
@@ -247,7 +265,7 @@ QCoro::Task<> SessionFollower::switchToSessionProfile()
         now.approval = Approval{asked.marker, asked.create};
     });
     m_asking.reset(); // the question may still be up
-    co_await readMarkers(now->session);
+    co_await decideAnew(now->session);
 }
 
 void SessionFollower::stayAsCurrentProfile()
@@ -352,8 +370,8 @@ QCoro::Task<> SessionFollower::askAboutPrefs(OpenSession session, StoredProfile 
                                              QStringList notes)
 {
     if (const auto changed = changedList(m_current.differences().names)) notes.prepend(*changed);
-    const auto answer = Questions::prefsChangedAnswer(co_await m_common.messages.ask(
-        m_scope, Questions::prefsChanged(count, profile.profile.name, notes)));
+    const auto answer = Questions::prefsChangedAnswer(
+        co_await ask(Questions::prefsChanged(count, profile.profile.name, notes)));
     const auto watched = m_current.watched();
     if (!isStill(session) || !watched || watched->profile.file != profile.file) co_return;
     switch (answer) {
@@ -378,8 +396,8 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     change([](Followed &now) { now.approval.reset(); });
     if (!agreed && !m_common.settings.autoCreateProfiles.value()) {
         m_common.messages.say(session.name() + ": no profile named " + quoted(name));
-        const Answer answer = co_await m_common.messages.ask(
-            m_scope, Questions::createProfile(name, AppName(m_common.mac).display()));
+        const Answer answer =
+            co_await ask(Questions::createProfile(name, AppName(m_common.mac).display()));
         if (!Questions::yes(answer) || !isStill(session)) co_return;
     }
     const Saved created = co_await m_capture.create(name);

@@ -21,7 +21,7 @@ struct Followed {
     std::optional<QString> marker, guestOf;
     std::optional<SwitchQuestion> question;
     std::optional<Approval> approval;
-    bool stayed = false; // asked which of several, and told to stay
+    bool decided = false; // what these markers mean; a save alone brings that up no more
     bool operator==(const Followed &) const = default;
 };
 
@@ -62,6 +62,9 @@ private:
 
     void change(const std::function<void(Followed &)> &change);
     bool isStill(const OpenSession &session) const;
+    QCoro::Task<Answer> ask(Question question); // ends with the session
+    QCoro::Task<bool> mayAct(OpenSession session);
+    QCoro::Task<> decideAnew(OpenSession session);
     QCoro::Task<> readMarkers(OpenSession session);
     QCoro::Task<> decide(OpenSession session, std::optional<QStringList> markers);
     QCoro::Task<> noMarker(OpenSession session);
@@ -95,6 +98,6 @@ private:
     QProperty<std::optional<Followed>> m_now;
     QMap<QString, QString> m_chosen;    // of several markers, by session file
     std::optional<QString> m_announced; // the profile told last in this run of Pro Tools
-    std::unique_ptr<Scope> m_asking;    // ends the question when it is answered elsewhere
+    std::unique_ptr<Scope> m_asking;    // of the question about the open session
     Scope m_scope;
 };

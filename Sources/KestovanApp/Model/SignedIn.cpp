@@ -118,3 +118,10 @@ void SignedIn::forgetRun()
 {
     change([](Standing &now) { now.key = now.firstKey = {}; });
 }
+
+std::optional<QString> SignedIn::takeFirstKey()
+{
+    const auto name = now().firstKey;
+    change([](Standing &now) { now.firstKey = {}; });
+    return name;
+}

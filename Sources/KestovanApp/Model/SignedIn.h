@@ -34,6 +34,7 @@ public:
     void renamed(const QString &from, const QString &to);
     void gone(const QString &name); // its last file: whatever unlocked it ends
     void forgetRun();               // of Pro Tools
+    std::optional<QString> takeFirstKey();
 
     Event<QString> unlocked; // to Drives: compares the copies
 
