@@ -243,6 +243,7 @@ void Pane::set(const Group &group)
     m_setting = true;
     const Group before = std::exchange(m_now, group);
     if (before.ground != group.ground || before.tone != group.tone) update();
+    if (before.flow != group.flow) delete layout(); // the views stay, and are laid out anew
     prepareLayout();
     const QStringList ids = idsOf(group.parts);
     QMap<QString, QWidget *> old = std::exchange(m_views, {});

@@ -18,6 +18,8 @@ private:
 
 // Each window in its telling states.
 void loaderPictures(Gallery &gallery);
+void mainPictures(Gallery &gallery);
+void settingsPictures(Gallery &gallery);
 void profileTabPictures(Gallery &gallery);
 void pluginsPictures(Gallery &gallery);
 void templateHelperPictures(Gallery &gallery);

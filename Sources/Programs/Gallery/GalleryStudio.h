@@ -20,4 +20,12 @@ class GalleryStudio {
 public:
     Studio studio{m_folder.path()};
     AppModel app{studio.mac, furnished()};
+
+    void settle()
+    {
+        for (int turn = 0; turn < 5; ++turn) {
+            studio.runUntil([this] { return !studio.background.busy(); });
+            QCoreApplication::processEvents();
+        }
+    }
 };

@@ -6,30 +6,18 @@
 #include <QPushButton>
 #include <QTabBar>
 
-namespace {
-
-void settle(Studio &studio)
-{
-    for (int turn = 0; turn < 5; ++turn) {
-        studio.runUntil([&] { return !studio.background.busy(); });
-        QCoreApplication::processEvents();
-    }
-}
-
-} // namespace
-
 void pluginsPictures(Gallery &gallery)
 {
     GalleryStudio studio;
     Rigs &rigs = studio.app.rigs;
     PluginsWindow window(studio.app.common, rigs);
     gallery.take("plugins-reading", window);
-    settle(studio.studio);
+    studio.settle();
 
     installRigs(studio.studio);
     rigs.renameRig("Studio A");
     rigs.setReferenceRig("6C0B6E52-3D0B-4C55-9B0E-0F6C1C1B2A01");
-    settle(studio.studio);
+    studio.settle();
     gallery.take("plugins-differences", window);
 
     window.resize(window.minimumSize());

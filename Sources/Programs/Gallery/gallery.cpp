@@ -35,6 +35,8 @@ int main(int argc, char **argv)
         application.setPalette((dark ? Theme::dark() : Theme::light()).palette());
         Gallery gallery(folder, dark ? "-dark.png" : "-light.png");
         loaderPictures(gallery);
+        mainPictures(gallery);
+        settingsPictures(gallery);
         profileTabPictures(gallery);
         pluginsPictures(gallery);
         templateHelperPictures(gallery);
