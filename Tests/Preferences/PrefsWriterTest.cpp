@@ -248,6 +248,16 @@ private Q_SLOTS:
         QVERIFY(!desk.studio.files.exists(desk.folder() + "PTCustomHotkeys.txt"));
         QVERIFY(desk.studio.files.exists("/Users/anna/.Trash/PTCustomHotkeys.txt"));
 
+        // Where there is no Trash, what a load made is kept with the backups.
+        const auto again = desk.writer.write(desk.plan(wanted), desk.file(), "before loading Anna");
+        desk.backups.setKeepCount(50);
+        desk.studio.files.fail(Call::Trash, "PTCustomHotkeys", Kind::NoPermission);
+        desk.writer.undo(again);
+        QVERIFY(desk.bytes() == before);
+        QVERIFY(!desk.studio.files.exists(desk.folder() + "PTCustomHotkeys.txt"));
+        const QStringList kept = desk.studio.files.list(desk.backups.backupFolder());
+        QCOMPARE(kept.filter("PTCustomHotkeys").size(), 1);
+
         desk.studio.put("/Users/anna/old", "not one");
         QVERIFY(failureOf([&] { desk.writer.restore("/Users/anna/old", ""); })
                     .startsWith(

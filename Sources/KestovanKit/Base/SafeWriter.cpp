@@ -175,12 +175,23 @@ QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests
 void SafeWriter::putBack(const Receipt &receipt, const QString &label, const BackUp &backUp) const
 {
     if (!receipt.backup) {
-        if (m_mac.files.exists(receipt.path)) m_mac.files.trash(receipt.path);
+        if (m_mac.files.exists(receipt.path)) putAside(receipt.path, label);
         return;
     }
     const QByteArray bytes = m_mac.files.read(*receipt.backup);
     const Subscription needed = keep(*receipt.backup);
     replace({receipt.path, contents(receipt.path), bytes, label, backUp});
+}
+
+QString SafeWriter::putAside(const QString &path, const QString &label) const
+{
+    try {
+        return m_mac.files.trash(path);
+    } catch (const FileError &) {
+        const QString copy = backup(path, label);
+        m_mac.files.remove(path);
+        return copy;
+    }
 }
 
 QString SafeWriter::copyInto(const QString &path, const QString &label, const QString &folder) const

@@ -68,6 +68,9 @@ public:
     // that was new goes to the Trash. Throws with the file as it was.
     void putBack(const Receipt &receipt, const QString &label, const BackUp &backUp = {}) const;
 
+    // Into the Trash; where there is none, to the backups. Returns where it is now.
+    QString putAside(const QString &path, const QString &label) const;
+
     // Only the atomic step, without a look at what was there.
     void swapIn(const QString &path, const QByteArray &bytes) const;
 

@@ -169,17 +169,17 @@ void PrefsWriter::undo(const UndoInfo &info)
         }
     }
 
-    QMap<QString, QString> trashed;
+    QMap<QString, QString> aside;
     try {
         for (const QString &path : made)
-            trashed.insert(path, m_mac.files.trash(path));
+            aside.insert(path, m_writer.putAside(path, label));
         replace(std::move(requests), {});
     } catch (...) {
-        for (auto file = trashed.begin(); file != trashed.end(); ++file) {
+        for (auto file = aside.begin(); file != aside.end(); ++file) {
             try {
                 m_mac.files.move(*file, file.key());
             } catch (const FileError &) {
-                // It is in the Trash still; the first failure is the one to tell.
+                // It lies there still; the first failure is the one to tell.
             }
         }
         throw;
