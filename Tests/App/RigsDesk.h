@@ -57,7 +57,7 @@ struct RigsDesk {
     {
         QStringList titles;
         for (const Question &question : std::exchange(studio.dialogs.asked, {}))
-            if (question.message != "This isn't built yet.") titles << question.title;
+            titles << question.title;
         return titles;
     }
     QString active(const QString &file) const { return paths.plugIns + '/' + file; }

@@ -48,7 +48,6 @@ QWidget *Windows::at(Window window)
 void Windows::open(Window window, const QString &tab)
 {
     QWidget *view = at(window);
-    if (!view) return m_model.messages.showError("This window isn't there yet", {});
     if (auto *help = dynamic_cast<HelpWindow *>(view)) help->showPage(tab);
     if (auto *settings = dynamic_cast<SettingsWindow *>(view)) settings->showTab(tab);
     view->show();
