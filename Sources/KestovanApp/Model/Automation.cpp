@@ -65,12 +65,16 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
     if (!command) co_return;
     // The loader hands a profile over by its file's full path; loading asks, and waits by itself.
     const bool handsOver = command->kind == Kind::Load && isProfile(command->profile);
-    if (const auto wait = waitFor(*command); wait && !handsOver) {
-        const Turn turn =
-            co_await m_common.proTools.whenTransportStopped(m_scope, wait->label, wait->key);
-        if (turn != Turn::Go) co_return;
-    }
-    co_await myTurn();
+    const auto wait = waitFor(*command);
+    const auto stopped = [&]() -> QCoro::Task<bool> {
+        if (!wait || handsOver) co_return true;
+        co_return co_await m_common.proTools.whenTransportStopped(m_scope, wait->label,
+                                                                  wait->key) == Turn::Go;
+    };
+    if (!co_await stopped()) co_return;
+    std::shared_ptr<void> turn;
+    if (wait) turn = co_await m_changes.turn(m_common.mac.clock, m_scope);
+    if (!co_await stopped()) co_return; // it may play again by now
     ScriptResult result;
     try {
         result = co_await (handsOver ? handOver(*command->profile) : perform(*command));
@@ -81,17 +85,6 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
     }
     m_replies.write(*command, result);
     if (!result.ok) m_common.messages.say("SoundFlow: " + result.message);
-    m_busy = false;
-    m_finished.notify();
-}
-
-QCoro::Task<> Automation::myTurn()
-{
-    while (m_busy)
-        co_await m_scope.wait([this](std::function<void()> resume) {
-            return m_finished.subscribe(std::move(resume));
-        });
-    m_busy = true;
 }
 
 QCoro::Task<ScriptResult> Automation::perform(ScriptCommand command)

@@ -13,13 +13,12 @@ public:
     // Those that came while the program started are run, too.
     void startScriptCommands();
     void writeScriptInfo();
-    // One after the other, each once Pro Tools can take it. One that the person cancels, or that
-    // waits already, gets no reply.
+    // Those that change something run one after the other, each once Pro Tools can take it; the
+    // others at once. One that the person cancels, or that waits already, gets no reply.
     QCoro::Task<> runScriptCommand(QUrl url);
 
 private:
     using Result = QCoro::Task<ScriptResult>;
-    QCoro::Task<> myTurn();
     Result perform(ScriptCommand command);
 
     // Whether this is the full path of a profile that can be read.
@@ -29,8 +28,9 @@ private:
     std::optional<StoredProfile> scriptPicked(const ScriptCommand &command) const; // by its path
     std::optional<StoredProfile> wanted(const ScriptCommand &command) const;
     Result scriptLoad(ScriptCommand command);
-    QCoro::Task<QString> loadLive(ScriptCommand command, Profile profile); // a note
+    QCoro::Task<Outcome> loadLive(ScriptCommand command, Profile profile); // its text is a note
     void arrangeFinder(const Profile &profile);
+    QCoro::Task<std::optional<FinderLayout>> openWindows(); // throws Failure
     Result scriptSave(ScriptCommand command);
     QCoro::Task<bool> askScriptSave(QString name, QStringList changed, qsizetype windows);
     Result scriptCreate(QString name);
@@ -41,6 +41,7 @@ private:
     ScriptResult scriptHelp(const ScriptCommand &command);
     ScriptResult scriptStatus() const;
     Result scriptUndo();
+    QCoro::Task<> undo(std::shared_ptr<std::optional<Outcome>> outcome);
     Result scriptRoom();
     // Of the current profile, when it may be. Nothing: go on with the reset.
     QCoro::Task<std::optional<ScriptResult>> saveBeforeReset();
@@ -62,8 +63,7 @@ private:
     RoomDefault &m_room;
 
     const ScriptReplies m_replies;
-    bool m_busy = false;
-    Event<> m_finished;
+    OneAtATime m_changes;
     Subscription m_urls;
     Scope m_scope;
 };

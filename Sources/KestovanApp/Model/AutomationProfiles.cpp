@@ -31,14 +31,20 @@ bool Automation::isProfile(const std::optional<QString> &path) const
 
 QCoro::Task<ScriptResult> Automation::handOver(QString file)
 {
+    file = standardPath(file);
     m_drives.useTemporarily(parentFolder(file), file);
     co_await m_library.settled(m_scope);
     const auto profile = m_library.at(file);
     if (!profile) co_return {false, "No profile at " + file};
     m_common.showing.open(Window::Main);
     const QString name = "“" + profile->profile.name + "”";
-    const How how = co_await m_loading.requestApply({.source = profile->ref(), .askFirst = true});
+    const LoadRequest load{.source = profile->ref(), .askFirst = true};
+    const How how = co_await m_loading.accept(load);
     if (how == How::No) co_return {false, "Load of " + name + " cancelled - nothing was changed"};
+    const Before before = m_current.before();
+    m_current.clearWatchedProfile();
+    m_current.make(profile->ref(), Because::Chosen);
+    co_await m_loading.carryOut(load, how, before);
     co_return {true, name + " was handed over"};
 }
 
@@ -66,8 +72,11 @@ QCoro::Task<ScriptResult> Automation::scriptLoad(ScriptCommand command)
     const Profile profile = found->profile;
 
     QStringList notes;
-    if (profile.live && !command.liveParts(*profile.live).isEmpty())
-        notes << co_await loadLive(command, profile);
+    Outcome live;
+    if (profile.live && !command.liveParts(*profile.live).isEmpty()) {
+        live = co_await loadLive(command, profile);
+        notes << live.text;
+    }
     if (command.allows(Part::Finder) && profile.finder && profile.finder->hasWork() &&
         (command.only || profile.finder->openOnLoad)) {
         arrangeFinder(profile);
@@ -75,21 +84,24 @@ QCoro::Task<ScriptResult> Automation::scriptLoad(ScriptCommand command)
     }
     const QString summary = notes.isEmpty() ? "nothing to load" : notes.join("; ");
     m_common.messages.say("SoundFlow: “" + profile.name + "” - " + summary);
-    co_return {true, "“" + profile.name + "”: " + summary};
+    co_return {live.done, "“" + profile.name + "”: " + summary};
 }
 
-QCoro::Task<QString> Automation::loadLive(ScriptCommand command, Profile profile)
+QCoro::Task<Outcome> Automation::loadLive(ScriptCommand command, Profile profile)
 {
     const QStringList keys = command.liveParts(*profile.live).keys();
-    const LiveOutcome outcome = co_await m_live.applyLive(profile, LiveSettings::All,
-                                                          QSet<QString>(keys.begin(), keys.end()));
-    const qsizetype applied = outcome.applied.size(), failed = outcome.failed.size();
-    if (!applied && !failed)
-        co_return outcome.skipped.isEmpty()
-            ? "live settings already match"
-            : "live settings already match (Pro Tools' Options menu needs a session open)";
-    const QString problem = " (" + QString::number(failed) + " couldn't be set)";
-    co_return counted(applied, "live setting") + " loaded" + (failed ? problem : QString());
+    const LiveCounts counts = LiveCounts::of(co_await m_live.applyLive(
+        profile, LiveSettings::All, QSet<QString>(keys.begin(), keys.end())));
+    const LiveState now = m_live.now();
+    QString note = "live settings already match";
+    if (counts.loaded || counts.notSet)
+        note = counted(counts.loaded, "live setting") + " loaded";
+    else if (!now.isUsable())
+        note += " (Pro Tools' Options menu needs a session open)";
+    if (counts.notSet) note += " (" + QString::number(counts.notSet) + " couldn't be set)";
+    if (!now.error || std::ranges::none_of(keys, Profile::isLive)) co_return Outcome{true, note};
+    const QString problem = "Pro Tools' Options menu couldn't be read: " + *now.error;
+    co_return Outcome{false, counts.loaded ? note + "; " + problem : problem};
 }
 
 // Not awaited: it waits for the transport by itself.
@@ -125,18 +137,15 @@ QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)
     if (const auto locked = m_signedIn.locked(target->ref()))
         co_return {false, name + " is locked. " + *locked};
 
-    co_await m_live.refreshLive();
-    const auto reading = m_live.now().reading;
-    const bool withProTools = reading && reading->sessionOpen.value_or(false);
     const auto live = co_await m_live.liveValues(target->profile.live);
-    std::optional<FinderLayout> windows; // those open now
+    const bool withProTools = m_live.now().isUsable();
+    std::optional<FinderLayout> windows;
     QString note;
     try {
-        windows = co_await m_finder.capture();
+        windows = co_await openWindows();
     } catch (const Failure &failure) {
         note = " (Finder windows not saved: " + failure.text() + ")";
     }
-    if (windows && windows->isEmpty()) windows.reset();
     if (windows) {
         windows->closeOthers = target->profile.finder && target->profile.finder->closeOthers;
         note = ", " + finderWindows(windows);
@@ -158,6 +167,12 @@ QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)
     const QString what = (withProTools ? "live settings" : "Mac settings") + note + " into " + name;
     m_common.messages.say("SoundFlow: saved " + what);
     co_return {true, "Saved " + what};
+}
+
+QCoro::Task<std::optional<FinderLayout>> Automation::openWindows()
+{
+    const FinderLayout open = co_await m_finder.capture();
+    co_return open.isEmpty() ? std::nullopt : std::optional(open);
 }
 
 QCoro::Task<bool> Automation::askScriptSave(QString name, QStringList changed, qsizetype windows)
@@ -186,8 +201,15 @@ QCoro::Task<ScriptResult> Automation::scriptCreate(QString name)
 {
     m_prefs.reload();
     if (!m_prefs.now()->file) co_return {false, "Pro Tools' Prefs file couldn't be read"};
-    const Saved saved = co_await m_capture.create(name);
+    std::optional<FinderLayout> windows;
+    try {
+        windows = co_await openWindows();
+    } catch (const Failure &) {
+        // The profile is complete without them.
+    }
+    const Saved saved = co_await m_capture.create(name, windows);
     if (!saved) co_return {false, "Couldn't create “" + name + "”: " + saved.why};
+    m_signedIn.made(name);
     m_library.select(saved.profile.file);
     m_common.messages.say("SoundFlow: created “" + name + "”");
     co_return {true, "Created “" + name + "” from Pro Tools' current settings"};

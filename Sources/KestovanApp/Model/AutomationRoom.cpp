@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/Automation.h"
 
-#include "KestovanApp/Model/NotBuilt.h"
 #include "KestovanApp/Model/Questions.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
@@ -81,9 +80,27 @@ ScriptResult Automation::scriptStatus() const
 QCoro::Task<ScriptResult> Automation::scriptUndo()
 {
     if (!m_loading.canUndo()) co_return {false, "Nothing to undo"};
-    const Outcome outcome = co_await m_loading.undoLastApply();
-    co_return {outcome.done,
-               outcome.text.isEmpty() ? m_common.messages.sessionStatus() : outcome.text};
+    const auto outcome = std::make_shared<std::optional<Outcome>>();
+    m_common.messages.start(m_scope, undo(outcome), "Couldn't undo the last load");
+    while (!*outcome) {
+        if (m_common.messages.pendingQuestion() == Questions::quitToUndo().title)
+            co_return {true, AppName(m_common.mac).display() + " is asking about Undo Last Load"};
+        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
+    }
+    const Outcome undone = **outcome;
+    if (!undone.text.isEmpty()) co_return {undone.done, undone.text};
+    if (!undone.done) co_return {false, "Couldn't undo the last load"}; // the person knows why
+    co_return {true, m_common.messages.sessionStatus()};
+}
+
+QCoro::Task<> Automation::undo(std::shared_ptr<std::optional<Outcome>> outcome)
+{
+    try {
+        *outcome = co_await m_loading.undoLastApply();
+    } catch (const Failure &failure) {
+        *outcome = Outcome{false, failure.text()};
+        throw;
+    }
 }
 
 QCoro::Task<ScriptResult> Automation::scriptRoom()
@@ -119,8 +136,17 @@ QCoro::Task<std::optional<ScriptResult>> Automation::saveBeforeReset()
     co_return ScriptResult{false, saved.message + " - the room wasn't reset"};
 }
 
-QCoro::Task<ScriptResult> Automation::scriptPlugins(ScriptCommand)
+QCoro::Task<ScriptResult> Automation::scriptPlugins(ScriptCommand command)
 {
-    notBuilt();
-    co_return {};
+    const Outcome read = co_await m_rigs.reloaded();
+    if (command.open) {
+        m_common.showing.open(Window::Plugins);
+        m_common.mac.application.activate();
+    }
+    if (!read.done) co_return {false, read.text};
+    const auto table = m_rigs.now().table;
+    const qsizetype differences = table->comparison.differences().size();
+    const QString rigs = counted(table->rigs().size(), "rig");
+    if (!differences) co_return {true, "No plug-in differences between " + rigs};
+    co_return {true, counted(differences, "plug-in") + " differ between " + rigs};
 }

@@ -40,17 +40,18 @@ QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
     co_return profile;
 }
 
-QCoro::Task<Saved> Capture::create(QString name)
+QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> finder)
 {
     if (sameIgnoringCase(name, ProfilePlaces::roomName))
         co_return Saved{Saved::Failed,
                         {{}, {.name = name}},
                         quoted(ProfilePlaces::roomName) +
                             " is the studio's own profile. Pick a different name."};
-    const auto profile = co_await fresh(name);
+    auto profile = co_await fresh(name);
     if (!profile)
         co_return Saved{
             Saved::Failed, {{}, {.name = name}}, m_prefs.now()->error.value_or(QString())};
+    if (finder) profile->finder = finder;
     co_return m_library.add(*profile);
 }
 

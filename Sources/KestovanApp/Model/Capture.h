@@ -20,7 +20,7 @@ public:
     // Nothing: there are no preferences.
     QCoro::Task<std::optional<Profile>> fresh(QString name,
                                               std::optional<QMap<QString, QString>> savedLive = {});
-    QCoro::Task<Saved> create(QString name);
+    QCoro::Task<Saved> create(QString name, std::optional<FinderLayout> finder = {});
 
     struct Note {
         QString title, body;

@@ -152,6 +152,14 @@ QCoro::Task<> Rigs::reloading()
         co_await reloadOnce();
 }
 
+QCoro::Task<Outcome> Rigs::reloaded()
+{
+    reloadRigs();
+    while (m_reloading)
+        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
+    co_return Outcome{m_reloadProblem.isEmpty(), m_reloadProblem};
+}
+
 QCoro::Task<> Rigs::reloadOnce()
 {
     Mac &mac = m_common.mac;
@@ -169,6 +177,7 @@ QCoro::Task<> Rigs::reloadOnce()
                 return RigReading::read(mac, around);
             });
         if (read != folder()) co_return; // the new one is read next
+        m_reloadProblem.clear();
         const auto unlogged = mac.defaults.get<QString>("pluginMovesNotLogged");
         const bool canUndo = all.lastMoves && (!unlogged || all.lastMoves->date >= *unlogged);
         change([&](RigsState &now) {
@@ -182,7 +191,8 @@ QCoro::Task<> Rigs::reloadOnce()
         });
         watchRigs();
     } catch (const Failure &failure) {
-        say("Couldn't read the rig folder: " + failure.text());
+        m_reloadProblem = "Couldn't read the rig folder: " + failure.text();
+        say(m_reloadProblem);
     }
 }
 

@@ -37,6 +37,7 @@ public:
     // Both: asked while one runs, one more follows.
     void reloadRigs();
     void refreshRig(bool force);
+    QCoro::Task<Outcome> reloaded(); // once they are read anew
     void renameRig(const QString &name);
 
     void setReferenceRig(const std::optional<QString> &id);
@@ -87,6 +88,7 @@ private:
     bool m_refreshing = false, m_reloading = false, m_reloadWanted = false;
     bool m_writing = false;              // this rig's file
     bool m_changingFolder = false;       // nothing is written into the old one any more
+    QString m_reloadProblem;             // of the last time
     std::optional<bool> m_refreshWanted; // whether by force
     Subscription m_pluginWatcher, m_rigsWatcher, m_uadWatcher;
     QString m_watchedRigs;
