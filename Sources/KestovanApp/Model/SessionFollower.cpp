@@ -366,14 +366,16 @@ void SessionFollower::tell(const OpenSession &session, const StoredProfile &prof
     }
 }
 
-QCoro::Task<> SessionFollower::askAboutPrefs(OpenSession session, StoredProfile profile, int count,
+QCoro::Task<> SessionFollower::askAboutPrefs(OpenSession, StoredProfile profile, int count,
                                              QStringList notes)
 {
     if (const auto changed = changedList(m_current.differences().names)) notes.prepend(*changed);
     const auto answer = Questions::prefsChangedAnswer(
         co_await ask(Questions::prefsChanged(count, profile.profile.name, notes)));
     const auto watched = m_current.watched();
-    if (!isStill(session) || !watched || watched->profile.file != profile.file) co_return;
+    // Another session may be open by now: the profile is still the person's.
+    if (!m_common.proTools.now().running || !watched || watched->profile.file != profile.file)
+        co_return;
     switch (answer) {
     case Questions::PrefsChanged::Restart:
         co_await m_current.answer(PrefsAnswer::Restart);
