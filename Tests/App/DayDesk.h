@@ -155,6 +155,15 @@ struct DayDesk : ProfileDesk {
         const Subscription end = studio.clock.after(time, [&over] { over = true; });
         studio.runUntil([&over] { return over; });
     }
+    // Since the last time.
+    QStringList takeAsked() { return std::exchange(person.asked, {}); }
+    QStringList takeNotes()
+    {
+        QStringList titles;
+        for (const auto &note : std::exchange(studio.notifications.posted, {}))
+            titles << note.title;
+        return titles;
+    }
 
 private:
     QList<Setting> twoValued() const
@@ -171,8 +180,8 @@ private:
     {
         QList<LiveSetting> found;
         for (const LiveSetting &setting : maps.live.settings)
-            if (setting.kind == LiveSetting::Kind::Toggle && !setting.scope && setting.prefs &&
-                setting.factory && found.size() < 3)
+            if (setting.kind == LiveSetting::Kind::Toggle && setting.scope != u"session" &&
+                setting.prefs && setting.factory && found.size() < 3)
                 found << setting;
         return found;
     }

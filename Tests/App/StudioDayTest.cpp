@@ -13,6 +13,7 @@ private Q_SLOTS:
         QVERIFY(desk.model->library.roomDefault());
         QCOMPARE(desk.person.asked, QStringList());
         desk.putProfile("Anna", {0, 1}, {0});
+        desk.putProfile("Ben", {4}, {});
 
         // After the next login the room is as it was, whatever somebody left.
         desk.putPrefs({3});
@@ -20,16 +21,21 @@ private Q_SLOTS:
         desk.startProgram();
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
         QCOMPARE(desk.model->messages.sessionStatus(), "Room reset to “Room Default”");
+        QCOMPARE(desk.takeNotes(), QStringList{"Loaded “Room Default”"});
 
         // Anna's session brings her profile, and comes back with it.
         desk.person.replies = [](const Question &question) {
-            return Person::Reply{question.title.contains("tagged") ? "Switch" : ""};
+            const auto is = [&](const char *words) { return question.title.contains(words); };
+            return Person::Reply{is("tagged")                ? "Switch"
+                                 : is("Pro Tools quit with") ? "Update"
+                                                             : ""};
         };
         studio.proTools.start(desk.annasSong);
-        desk.pass(90s);
+        desk.pass(60s);
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
         QCOMPARE(studio.proTools.session(), desk.annasSong);
-        QVERIFY(desk.person.asked.contains("This session is tagged “Anna”. Switch to “Anna”?"));
+        QCOMPARE(desk.takeAsked(), QStringList{"This session is tagged “Anna”. Switch to “Anna”?"});
+        QCOMPARE(desk.takeNotes(), QStringList{"Loaded “Anna”"});
         QCOMPARE(desk.model->messages.sessionStatus(), "Anna's Song → Anna: everything matches");
     }
 };
