@@ -50,7 +50,12 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
         pane([&model, sidebarButton] { return mainToolbar(model, sidebarButton()); });
     Pane *const banners = pane([&model] { return column(mainBanners(model)); });
     Pane *const page = pane([&model] { return detail(model); });
-    Pane *const info = pane([&model] { return row({Rule{}, profileInfo(model)}, 0); });
+    page->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    Pane *const info = pane([&model] {
+        Group beside = row({Rule{}, profileInfo(model)}, 0);
+        beside.width = 261;
+        return beside;
+    });
     follow(
         this, [&model] { return model.settings.showsProfileInfo.value() && !emptyState(model); },
         [info](bool shows) { info->setVisible(shows); });
