@@ -37,6 +37,44 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList{"This session is tagged “Anna”. Switch to “Anna”?"});
         QCOMPARE(desk.takeNotes(), QStringList{"Loaded “Anna”"});
         QCOMPARE(desk.model->messages.sessionStatus(), "Anna's Song → Anna: everything matches");
+
+        // What she changes is kept when she quits, and the room is reset for the next.
+        desk.model->settings.loadRoomAtQuit.set(true);
+        for (const int toggle : {2, 3, 5})
+            desk.flip(toggle);
+        for (const int option : {1, 2})
+            desk.flipOption(option);
+        studio.proTools.saveSession();
+        desk.pass(35s);
+        studio.proTools.quit();
+        desk.pass(20s);
+        QCOMPARE(
+            desk.takeAsked(),
+            QStringList{"Pro Tools quit with 3 changed preferences and 2 changed live settings"});
+        QCOMPARE(desk.takeNotes(), (QStringList{"Updated “Anna”", "Loaded “Room Default”"}));
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 1, 2, 3, 5}));
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), (QSet<int>{0, 1, 2}));
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+        QCOMPARE(desk.model->messages.sessionStatus(), "Room reset to “Room Default”");
+
+        // Ben works in Anna's session as himself; it stays hers, and nobody's profile changes.
+        const QByteArray annas = studio.get(desk.file("Anna")), bens = studio.get(desk.file("Ben"));
+        studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
+        desk.person.replies = [](const Question &) { return Person::Reply{"Stay"}; };
+        studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        QCOMPARE(desk.model->messages.sessionStatus(),
+                 "Ben · guest in Anna's Song (marker “Anna”)");
+        desk.flip(5);
+        studio.proTools.quit();
+        desk.pass(20s);
+        QCOMPARE(desk.takeAsked(), QStringList{"This session is tagged “Anna”. Switch to “Anna”?"});
+        QCOMPARE(desk.takeNotes(), (QStringList{"Loaded “Ben”", "Loaded “Room Default”"}));
+        QCOMPARE(studio.get(desk.file("Anna")), annas);
+        QCOMPARE(studio.get(desk.file("Ben")), bens);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+        QCOMPARE(desk.model->signedIn.now().current, "Room Default");
     }
 };
 
