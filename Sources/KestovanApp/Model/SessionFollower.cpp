@@ -247,6 +247,9 @@ QCoro::Task<> SessionFollower::workAsGuest(OpenSession session, QString marker)
         Questions::switchProfile({marker, current, session.name(), profile.has_value(),
                                   m_common.settings.autoCreateProfiles.value(), restartFor},
                                  AppName(m_common.mac).display()));
+    if (Questions::yes(answer) && !isStill(session))
+        m_common.messages.say("Pro Tools' session changed - choose " + Questions::quoted(marker) +
+                              " again");
     const auto now = m_now.value();
     if (!isStill(session) || !now || !now->question) co_return;
     if (Questions::yes(answer))
