@@ -111,6 +111,10 @@ QCoro::Task<ScriptResult> Automation::scriptRoom()
     const auto room = m_library.roomDefault();
     const Outcome outcome = co_await m_room.signOut();
     if (!outcome.done) co_return {false, outcome.text};
+    // Declined, or waiting until Pro Tools quits.
+    if (room && m_prefs.compare()->differences(room->profile).count)
+        co_return {false, "“" + room->profile.name + "” is the current profile, but its " +
+                              "preferences aren't loaded"};
     co_return {true, "Room reset to “" + (room ? room->profile.name : "Room Default") + "”"};
 }
 

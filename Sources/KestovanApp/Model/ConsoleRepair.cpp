@@ -74,9 +74,10 @@ QCoro::Task<> ConsoleSaving::repairNow(std::shared_ptr<const Repair> repair)
     const auto session = m_document.session();
     Written written;
     try {
-        written = co_await write("Repairing", session->path, [&writer = m_common.writer, repair] {
-            return std::optional(S6Session::apply(writer, *repair));
-        });
+        written = co_await write("Repairing", session->path,
+                                 [writer = m_common.writer, repair]() mutable {
+                                     return std::optional(S6Session::apply(writer, *repair));
+                                 });
     } catch (const Failure &failure) {
         m_document.tellProblem("Not repaired: " + failure.text());
         co_return;

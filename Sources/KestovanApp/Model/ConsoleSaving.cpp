@@ -173,12 +173,12 @@ QCoro::Task<> ConsoleSaving::revertNow()
         m_document.forgetBackup();
         throw PrefsError::io("the backup isn't there any more.");
     }
-    const Written written =
-        co_await write("Reverting", session->path,
-                       [&writer = m_common.writer, file = session->path, path = backup->path] {
-                           SessionEditor::revert(writer, file, path);
-                           return std::nullopt;
-                       });
+    const Written written = co_await write(
+        "Reverting", session->path,
+        [writer = m_common.writer, file = session->path, path = backup->path]() mutable {
+            SessionEditor::revert(writer, file, path);
+            return std::nullopt;
+        });
     if (m_document.session() != session) co_return;
     m_document.forgetBackup();
     if (written.session)
