@@ -12,8 +12,6 @@ QString backupLabel(Mac &mac, const QString &backup)
     const QString reason = parts.size() > 1
                                ? parts.mid(1).join(separator).remove("unknown profile" + separator)
                                : "backup";
-    const QString made =
-        date ? dateAndTimeText(date->toTimeZone(mac.clock.zone()), mac.system.locale())
-             : parts.first();
+    const QString made = date ? dateAndTimeText(*date, mac) : parts.first();
     return made + separator + reason;
 }

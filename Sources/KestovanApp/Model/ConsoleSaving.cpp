@@ -143,10 +143,9 @@ QCoro::Task<bool> ConsoleSaving::mayGoBack(QString file, Backup backup)
     if (now == backup.written) co_return true;
     const auto date = SafeWriter::backupDate(backup.path, m_common.mac.clock.zone());
     const Answer answer = co_await m_common.messages.ask(
-        m_scope,
-        ConsoleQuestions::changedSince(withoutExtension(lastComponent(file)),
-                                       date ? dateAndTimeText(*date, m_common.mac.system.locale())
-                                            : QStringLiteral("the day of its backup")));
+        m_scope, ConsoleQuestions::changedSince(withoutExtension(lastComponent(file)),
+                                                date ? dateAndTimeText(*date, m_common.mac)
+                                                     : QStringLiteral("the day of its backup")));
     co_return answer.button == 1 && co_await isFree(file, "Couldn't revert", asked);
 }
 

@@ -222,8 +222,7 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
     };
     if (isRefused()) co_return;
     const auto date = SafeWriter::backupDate(backup, mac.clock.zone());
-    const QString time =
-        date ? dateAndTimeText(*date, mac.system.locale()) : QStringLiteral("the backup");
+    const QString time = date ? dateAndTimeText(*date, mac) : QStringLiteral("the backup");
     const Answer answer = co_await m_common.messages.ask(
         m_scope, {"Restore " + name + " as it was before " + time + '?',
                   "The profile as it is now is kept as an earlier version too. Nothing is loaded "

@@ -52,8 +52,7 @@ QCoro::Task<> Drives::open(QString file)
     Mac &mac = m_common.mac;
     QString savedOn;
     if (const auto &rig = opened->profile.rig)
-        savedOn = " Saved on " + rig->name + ", " +
-                  dateText(rig->saved.toTimeZone(mac.clock.zone()), mac.system.locale()) + '.';
+        savedOn = " Saved on " + rig->name + ", " + dateText(rig->saved, mac) + '.';
     const Answer answer = co_await m_common.messages.ask(
         m_scope, {"Open “" + name + "”?",
                   "It's in “" + shortPath(folder, mac.places.home()) +

@@ -270,10 +270,8 @@ QList<SafeWriter::Backup> TemplateHelperState::backups() const
 
 QString TemplateHelperState::backupTitle(const SafeWriter::Backup &backup) const
 {
-    const QString date = backup.date
-                             ? dateAndTimeText(backup.date->toTimeZone(m_common.mac.clock.zone()),
-                                               m_common.mac.system.locale())
-                             : lastComponent(backup.path);
+    const QString date =
+        backup.date ? dateAndTimeText(*backup.date, m_common.mac) : lastComponent(backup.path);
     const auto reason = SafeWriter::backupReason(backup.path);
     return reason ? date + " - " + *reason : date;
 }

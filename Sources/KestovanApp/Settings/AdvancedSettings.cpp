@@ -56,8 +56,7 @@ QList<Part> lastCheck(AppModel &model, SettingsState &state)
         return prefsCheckLine(item, setting ? compared->displayTitle(*setting) : item.label);
     };
     QList<Part> parts{
-        caption(dateAndTimeText(report->date.toTimeZone(model.mac.clock.zone()),
-                                model.mac.system.locale()) +
+        caption(dateAndTimeText(report->date, model.mac) +
                 (report->proToolsVersion ? " · Pro Tools " + *report->proToolsVersion : QString()) +
                 ": " + prefsCheckSummary(*report) + ".")};
     for (const PrefsCheck::Item &item : report->differing())

@@ -76,9 +76,7 @@ QList<Part> roomDefault(AppModel &model, const QString &display)
     QString title = "No Room Default";
     if (room)
         title = "Room Default - updated " +
-                dateAndTimeText(room->profile.updated.value_or(room->profile.created)
-                                    .toTimeZone(model.mac.clock.zone()),
-                                model.mac.system.locale());
+                dateAndTimeText(room->profile.updated.value_or(room->profile.created), model.mac);
     QList<Part> controls{Action{
         .title = room ? "Update from Pro Tools…" : "Create from Pro Tools…", .run = [&model] {
             model.run(model.room.updateRoomDefault(), "Couldn't save the Room Default");

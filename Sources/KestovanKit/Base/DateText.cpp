@@ -1,5 +1,7 @@
 #include "KestovanKit/Base/DateText.h"
 
+#include "Mac/Mac.h"
+
 #include <QRegularExpression>
 
 namespace {
@@ -55,4 +57,19 @@ QString completeDateText(const QDateTime &date, const QLocale &locale)
 {
     return joined(locale.toString(date.date(), QLocale::LongFormat), secondsText(date, locale),
                   locale);
+}
+
+QString dateText(const QDateTime &date, const Mac &mac)
+{
+    return dateText(date.toTimeZone(mac.clock.zone()), mac.system.locale());
+}
+
+QString timeText(const QDateTime &date, const Mac &mac)
+{
+    return timeText(date.toTimeZone(mac.clock.zone()), mac.system.locale());
+}
+
+QString dateAndTimeText(const QDateTime &date, const Mac &mac)
+{
+    return dateAndTimeText(date.toTimeZone(mac.clock.zone()), mac.system.locale());
 }

@@ -101,9 +101,7 @@ Notice pendingPrefs(AppModel &model)
 QString otherRigLine(const AppModel &model, const OtherRig &other)
 {
     const auto &[rig, difference] = other;
-    const QString saved =
-        "Saved on " + rig.name + " (" +
-        dateText(rig.saved.toTimeZone(model.mac.clock.zone()), model.mac.system.locale()) + ")";
+    const QString saved = "Saved on " + rig.name + " (" + dateText(rig.saved, model.mac) + ")";
     if (difference.isEmpty()) return saved + ". This rig has all of its plug-ins.";
     const qsizetype missing = difference.missing.size();
     QStringList parts;

@@ -41,9 +41,8 @@ QList<Action> earlierVersions(AppModel &model, const StoredProfile &profile)
     QList<Action> actions;
     for (const SafeWriter::Backup &backup :
          model.writer.backups(profile.file).mid(0, versionsShown)) {
-        const QString title =
-            backup.date ? "Before " + dateAndTimeText(*backup.date, model.mac.system.locale())
-                        : lastComponent(backup.path);
+        const QString title = backup.date ? "Before " + dateAndTimeText(*backup.date, model.mac)
+                                          : lastComponent(backup.path);
         actions << Action{.title = title, .run = [&model, profile, file = backup.path] {
                               model.run(model.library.restoreProfile(profile, file),
                                         "Couldn't restore “" + profile.profile.name + "”");

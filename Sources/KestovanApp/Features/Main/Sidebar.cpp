@@ -24,8 +24,7 @@ SidebarProfile rowOf(const AppModel &model, const StoredProfile &stored)
                        .loadsAtQuit = model.settings.loadRoomAtQuit.value() &&
                                       model.library.isRoom(stored.file),
                        .insteadOf = model.library.copyInUse(stored.file),
-                       .date = dateAndTimeText(stored.date().toTimeZone(model.mac.clock.zone()),
-                                               model.mac.system.locale())};
+                       .date = dateAndTimeText(stored.date(), model.mac)};
     if (isPending(model, stored.file))
         row.standing = SidebarProfile::Pending;
     else if (current && sameIgnoringCase(*current, stored.profile.name))

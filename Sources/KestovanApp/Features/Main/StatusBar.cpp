@@ -42,8 +42,7 @@ static QList<Part> recentMessages(AppModel &model)
     if (recent.isEmpty()) return parts << small("Nothing yet");
     QList<Row> rows;
     for (const Messages::Said &said : recent) {
-        const QString time =
-            timeText(said.date.toTimeZone(model.mac.clock.zone()), model.mac.system.locale());
+        const QString time = timeText(said.date, model.mac);
         rows << Row{QString::number(recent.size() - rows.size()) + said.text,
                     {{.lines = {{.text = said.text, .size = Theme::Text::Callout}},
                       .trailing = {{time, Tone::Secondary}}}}};

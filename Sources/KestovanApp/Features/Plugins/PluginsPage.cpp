@@ -196,10 +196,8 @@ QList<Part> PluginsPage::uadBar(const RigsState &rigs)
     const bool known = uad.profileDate && uad.hasProfile();
     const QString text =
         known
-            ? "UAD: System Profile of " +
-                  dateAndTimeText(uad.profileDate->toTimeZone(m_common.mac.clock.zone()),
-                                  m_common.mac.system.locale()) +
-                  " · " + has + " licensed · " + lacks + " without a licence"
+            ? "UAD: System Profile of " + dateAndTimeText(*uad.profileDate, m_common.mac) + " · " +
+                  has + " licensed · " + lacks + " without a licence"
             : "UAD: no System Profile yet - " + has + " licensed from UA Connect's log, " + lacks +
                   " without a licence. For UAD-2 authorizations, save one in UAD Meter & "
                   "Control Panel › System Info and import it.";

@@ -32,8 +32,7 @@ Column PluginsPage::rigColumn(const RigsState &rigs, const RigInventory &rig)
     QString help;
     if (fromProfile)
         help = "From the plug-in list saved in the profile “" + *profile + "” on " +
-               dateAndTimeText(rig.updated.toTimeZone(mac.clock.zone()), mac.system.locale()) +
-               " - read-only here.\n";
+               dateAndTimeText(rig.updated, mac) + " - read-only here.\n";
     help += stale ? "This rig's list hasn't changed for over a week - fine if nothing was "
                     "installed, or " +
                         AppName(mac).display() + " hasn't run there."

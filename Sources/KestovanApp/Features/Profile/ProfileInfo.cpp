@@ -82,9 +82,7 @@ Group profileInfo(AppModel &model)
     }
     const Profile &profile = selected->profile;
     const bool room = sameText(profile.name, ProfilePlaces::roomName);
-    const auto date = [&model](const QDateTime &date) {
-        return dateAndTimeText(date, model.mac.system.locale());
-    };
+    const auto date = [&model](const QDateTime &date) { return dateAndTimeText(date, model.mac); };
     QList<Fact> rows{
         {"Profile"},
         {"Name", profile.name},
