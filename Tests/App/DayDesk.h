@@ -72,6 +72,10 @@ struct DayDesk : ProfileDesk {
     void putProfile(const QString &name, const QSet<int> &flipped, const QSet<int> &liveFlipped)
     {
         SafeWriter writer(mac);
+        ProfileFile::write(writer, file(name), profileWith(name, flipped, liveFlipped));
+    }
+    Profile profileWith(const QString &name, const QSet<int> &flipped, const QSet<int> &liveFlipped)
+    {
         const PrefsFile prefs(prefsWith(flipped), maps.schema);
         Profile profile = named(name);
         for (int i = 0; i < toggles.size(); ++i) {
@@ -84,7 +88,7 @@ struct DayDesk : ProfileDesk {
         for (int i = 0; i < options.size(); ++i)
             profile.live->insert(options[i].id,
                                  liveFlipped.contains(i) ? other(options[i]) : *options[i].factory);
-        ProfileFile::write(writer, rig + u'/' + name + ".kestovan", profile);
+        return profile;
     }
     QString file(const QString &name) const { return rig + u'/' + name + ".kestovan"; }
     Profile profile(const QString &name) const

@@ -76,6 +76,31 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
         QCOMPARE(desk.model->signedIn.now().current, "Room Default");
     }
+
+    // Nothing that could be asked later holds up people who wait for their settings.
+    void aGuestsDriveAsksAfterTheLoad()
+    {
+        DayDesk desk;
+        auto &studio = desk.studio;
+        desk.startProgram();
+        studio.workspace.mount("TRAVEL");
+        Profile hers = desk.profileWith("Anna", {0, 1}, {0});
+        SafeWriter writer(desk.mac);
+        ProfileFile::write(writer, "/Volumes/TRAVEL/Anna.kestovan", hers);
+        studio.workspace.eject("TRAVEL");
+        studio.workspace.mount("TRAVEL");
+        desk.pass(5s);
+
+        desk.person.replies = [](const Question &question) {
+            if (question.title.contains("have changed")) return Person::Reply{"Restart"};
+            return Person::Reply{"", std::nullopt}; // left open
+        };
+        studio.proTools.start(desk.annasSong);
+        desk.pass(90s);
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+        QCOMPARE(studio.proTools.session(), desk.annasSong);
+        QCOMPARE(desk.takeAsked().mid(1), QStringList{"Remember the removable device “TRAVEL”?"});
+    }
 };
 
 QTEST_GUILESS_MAIN(StudioDayTest)

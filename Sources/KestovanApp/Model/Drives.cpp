@@ -79,7 +79,9 @@ void Drives::offerToRemember(const QString &file)
 
 QCoro::Task<> Drives::askToRemember(QString folder)
 {
-    co_await m_common.messages.quiet(m_scope);
+    // Who chose a profile there may be about to load it.
+    co_await m_common.mac.clock.sleep(m_scope, std::chrono::seconds(1));
+    co_await m_common.messages.idle(m_scope);
     if (!isTemporary(folder)) co_return;
     const QString drive = Places::volume(folder);
     const QString what = drive.isEmpty() ? "“" + shortPath(folder, m_common.mac.places.home()) + "”"

@@ -123,6 +123,7 @@ QCoro::Task<How> Loading::requestApply(LoadRequest load)
 QCoro::Task<> Loading::carryOut(LoadRequest load, How how, std::optional<Before> before)
 {
     if (how == How::No) co_return;
+    const auto loading = m_common.messages.loading();
     if (const auto *profile = std::get_if<ProfileRef>(&load.source))
         m_drives.offerToRemember(profile->file);
     if (!isRunning() && !isEnding()) {
@@ -164,6 +165,7 @@ QCoro::Task<> Loading::restartOnceStopped(bool reopenSession)
 
 QCoro::Task<> Loading::restart(std::optional<QString> session)
 {
+    const auto loading = m_common.messages.loading();
     const int number = ++m_restart;
     Messages &messages = m_common.messages;
     changeWaiting([&](Waiting &waiting) { waiting.restart = Restart{session}; });

@@ -79,6 +79,19 @@ QCoro::Task<> Messages::quiet(Scope &scope)
         co_await m_mac.clock.sleep(scope, std::chrono::milliseconds(300));
 }
 
+std::shared_ptr<void> Messages::loading()
+{
+    auto held = m_loading.lock();
+    if (!held) m_loading = held = std::make_shared<char>();
+    return held;
+}
+
+QCoro::Task<> Messages::idle(Scope &scope)
+{
+    while (!isQuiet() || !m_loading.expired())
+        co_await m_mac.clock.sleep(scope, std::chrono::milliseconds(300));
+}
+
 void Messages::start(Scope &scope, QCoro::Task<> task, const QString &title)
 {
     ::start(scope, std::move(task), [this, alive = m_scope.alive(), title](const QString &text) {

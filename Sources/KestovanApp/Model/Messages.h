@@ -44,6 +44,10 @@ public:
     // Until nothing is asked and no sheet or panel is up.
     QCoro::Task<> quiet(Scope &scope);
     bool isQuiet() const;
+    // While somebody holds this, a load goes on that people wait for.
+    std::shared_ptr<void> loading();
+    // For questions that can wait: until there is quiet and no such load.
+    QCoro::Task<> idle(Scope &scope);
 
     // Runs what a person, a timer or an event began; a failure nobody caught is told under the
     // title.
@@ -61,5 +65,6 @@ private:
     QProperty<std::optional<QString>> m_question;
     QProperty<QList<Alert>> m_alerts;
     int m_asking = 0;
+    std::weak_ptr<void> m_loading;
     Scope m_scope;
 };

@@ -69,7 +69,7 @@ QCoro::Task<> ProfileCopies::checkWhenQuiet()
         if (!alive.expired()) m_checking = false;
     });
     while (std::exchange(m_again, false)) {
-        co_await m_common.messages.quiet(m_scope);
+        co_await m_common.messages.idle(m_scope);
         co_await checkNow();
     }
 }
@@ -101,6 +101,7 @@ QCoro::Task<> ProfileCopies::checkNow()
 {
     QStringList locked;
     for (const Pair &pair : co_await differing()) {
+        co_await m_common.messages.idle(m_scope);
         const End end = co_await decide(pair.ours.file, pair.other.file, Asked::ByItself);
         const QString name = "“" + pair.ours.profile.name + "”";
         if (end == End::Locked && !locked.contains(name)) locked << name;

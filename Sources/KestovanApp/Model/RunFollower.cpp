@@ -100,6 +100,7 @@ void RunFollower::applyWatchMode(bool follow)
 
 QCoro::Task<> RunFollower::proToolsQuit()
 {
+    const auto loading = m_common.messages.loading();
     const Run quit = m_common.proTools.now();
     m_ending = true;
     m_loading.proToolsQuit();
