@@ -37,6 +37,7 @@ const QMap<QString, QString> &symbolDrawings()
         {"circle", "circle"},
         {"circle.fill", "circle-fill"},
         {"clock.arrow.circlepath", "clock-history"},
+        {"desktopcomputer", "display"},
         {"dial.medium", "dial"},
         {"doc.badge.gearshape", "document-gear"},
         {"doc.text", "file-earmark-text"},
@@ -45,6 +46,7 @@ const QMap<QString, QString> &symbolDrawings()
         {"exclamationmark.circle", "exclamation-circle"},
         {"exclamationmark.triangle", "exclamation-triangle"},
         {"exclamationmark.triangle.fill", "exclamation-triangle-fill"},
+        {"externaldrive", "drive"},
         {"externaldrive.badge.xmark", "drive-x"},
         {"eye", "eye"},
         {"eye.fill", "eye-fill"},
@@ -53,6 +55,7 @@ const QMap<QString, QString> &symbolDrawings()
         {"hand.point.up.left.fill", "hand-index-fill"},
         {"hand.raised", "hand-raised"},
         {"hourglass", "hourglass-split"},
+        {"house", "house"},
         {"info.circle", "info-circle"},
         {"key", "key"},
         {"key.fill", "key-fill"},
@@ -105,6 +108,8 @@ void drawSymbol(QPainter *painter, const QString &name, const QRectF &where, con
         drawing.reset(new QSvgRenderer);
         if (file.open(QIODevice::ReadOnly))
             drawing->load(file.readAll().replace("currentColor", tint.name().toLatin1()));
+        else
+            qWarning("There is no drawing for the symbol %s", qPrintable(name));
     }
     if (!drawing->isValid()) return;
     const double opacity = painter->opacity();
@@ -149,5 +154,5 @@ private:
 
 QIcon symbol(const QString &name, Tone tone)
 {
-    return symbolDrawings().contains(name) ? QIcon(new Engine(name, tone)) : QIcon();
+    return name.isEmpty() ? QIcon() : QIcon(new Engine(name, tone));
 }
