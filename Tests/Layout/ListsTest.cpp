@@ -120,6 +120,18 @@ private Q_SLOTS:
         QCOMPARE(ticked, (QStringList{"Row 0000+", "Row 0000+"}));
     }
 
+    void onlyTheChosenRowIsChosenWhenItsPredecessorGoes()
+    {
+        RowList view;
+        List list{.name = "Rows", .rows = rows({"a", "b", "c"}), .selected = QStringList{"b"}};
+        view.set(list);
+        present(view);
+        list.rows = rows({"a", "c"});
+        list.selected = QStringList{"a"};
+        view.set(list);
+        QCOMPARE(view.selectionModel()->selectedRows(), QModelIndexList{view.model()->index(0, 0)});
+    }
+
     void aMarkCanBePressed()
     {
         int pressed = 0;

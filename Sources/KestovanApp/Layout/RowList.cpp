@@ -164,7 +164,7 @@ void RowList::select()
             selection.select(m_model.index(first, 0),
                              m_model.index(row - 1, m_model.columnCount() - 1));
     }
-    selectionModel()->select(selection, QItemSelectionModel::Select);
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
     if (!selection.isEmpty() && !selectionModel()->isSelected(currentIndex()))
         selectionModel()->setCurrentIndex(selection.first().topLeft(),
                                           QItemSelectionModel::NoUpdate);
