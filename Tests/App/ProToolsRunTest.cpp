@@ -116,6 +116,15 @@ private Q_SLOTS:
         QVERIFY(desk.run.transportWaits().isEmpty());
     }
 
+    void withoutAccessNobodyWaitsForItsMenus()
+    {
+        RunDesk desk;
+        desk.studio.accessibility.trust = false;
+        const auto before = desk.studio.clock.steady();
+        QCOMPARE(desk.studio.await(desk.run.whenProToolsReady(desk.scope, "a test")), Turn::Go);
+        QVERIFY(desk.studio.clock.steady() - before < 10s);
+    }
+
     void itsPreferencesHaveSettled()
     {
         RunDesk desk;

@@ -64,6 +64,17 @@ class SurfacesTest : public QObject {
     }
 
 private Q_SLOTS:
+    void whatEuControlHasIsKnownBesideAProfilesPreferences()
+    {
+        Desk desk;
+        desk.surfaces.saveEuControl(desk.anna());
+        Surfaces surfaces(desk.common, desk.library);
+        QCOMPARE(desk.showing.page().tab, DetailTab::Preferences);
+        desk.library.select(desk.anna().file);
+        QVERIFY(surfaces.euControl());
+        QVERIFY(EuControl::changes(*desk.anna().profile.eucon, surfaces.euControl()).isEmpty());
+    }
+
     void loadsAroundEuControlsOwnWriting()
     {
         Desk desk;

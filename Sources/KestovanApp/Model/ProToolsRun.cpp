@@ -340,8 +340,11 @@ void ProToolsRun::cancelTransportWaits()
 QCoro::Task<Turn> ProToolsRun::whenProToolsReady(Scope &scope, QString label)
 {
     const Run then = m_now;
+    // Whom the system keeps from its menus would wait for nothing.
     const auto available = [this, &scope] {
-        return m_menus.off(scope, [menus = m_menus] { return menus.preferencesAvailable(); });
+        return m_menus.off(scope, [menus = m_menus] {
+            return !menus.isTrusted(false) || menus.preferencesAvailable();
+        });
     };
     const auto gone = [this, then] {
         return !ProTools::isRunning(m_mac.workspace) || m_now.value().number != then.number;

@@ -14,7 +14,8 @@ Surfaces::Surfaces(Common &common, Library &library)
         if (app.bundleId == EuControl::bundleId) readAgain(); // it writes its files when it quits
     });
     const auto shown = [&common, &library] {
-        const bool isShown = common.showing.page().tab == DetailTab::Eucon;
+        const DetailTab tab = common.showing.page().tab;
+        const bool isShown = tab == DetailTab::Eucon || tab == DetailTab::Preferences;
         return isShown ? library.selectedProfile() : std::nullopt;
     };
     follow(&m_following, shown, [this](const auto &profile) {
