@@ -32,22 +32,28 @@ private:
     std::shared_ptr<StudioProToolsScreen> m_screen;
 };
 
-// One day, by its number always the same. Anna's preferences have the first toggle flipped, Ben's
-// the second; what they change themselves are the others.
+// One day, by its number always the same. Of the first toggles each person has flipped one, their
+// own; what they change themselves are the others. Chloe keeps her profile on a drive.
 class RandomDay {
 public:
     explicit RandomDay(quint32 seed) : m_random(seed)
     {
         m_watch = std::make_shared<PressWatch>(m_desk.studio);
         m_desk.studio.proTools.screen = m_watch;
+        m_desk.putSession(m_chloesSong, {"kestovan: Chloe"});
         m_desk.putProfile("Anna", {0}, {0});
         m_desk.putProfile("Ben", {1}, {1});
+        m_desk.putProfile("Chloe", {2}, {});
+        m_desk.studio.workspace.mount("TRAVEL");
+        m_desk.studio.put(m_chloes, m_desk.studio.get(m_desk.file("Chloe")));
+        m_desk.studio.files.remove(m_desk.file("Chloe"));
         m_desk.person.replies = [this](const Question &question) { return reply(question); };
         m_desk.person.answered = [this](const Question &question, const QString &button) {
             remember(question, button);
         };
         m_desk.startProgram();
         m_desk.model->settings.loadRoomAtQuit.set(chance(2));
+        m_desk.model->settings.profileOverridesSession.set(chance(3));
     }
 
     // What went wrong; empty: nothing.
@@ -79,54 +85,99 @@ public:
 
 private:
     bool chance(int in) { return !m_random.bounded(in); }
+    template <class List>
+    auto anyOf(const List &list)
+    {
+        return list[m_random.bounded(int(std::size(list)))];
+    }
 
     void happens()
     {
         StudioProTools &proTools = m_desk.studio.proTools;
-        const QStringList songs{m_desk.annasSong, m_desk.bensSong, m_desk.jingle};
-        const int what = m_random.bounded(9), which = m_random.bounded(3);
-        m_story << QString::number(what) + '/' + QString::number(which);
-        switch (what) {
-        case 0:
-        case 1:
-            return proTools.start(songs[which]);
-        case 2:
-            proTools.quit();
-            return answerProTools();
-        case 3:
-            if (proTools.isRunning()) proTools.openSession(songs[which]);
-            return answerProTools();
-        case 4:
-            return proTools.saveSession();
-        case 5:
-            m_watch->playingSince = m_desk.studio.clock.steady();
-            return proTools.play();
-        case 6:
-            return proTools.stop();
-        case 7:
-            if (proTools.isRunning()) m_desk.flip(2 + which);
-            return;
-        default:
-            const QStringList names{"Anna", "Ben", "Room Default"};
-            m_desk.model->run(m_desk.model->sessions.selectCurrentProfile(names[which]), "Choose");
-        }
+        AppModel &model = *m_desk.model;
+        const QStringList songs{m_desk.annasSong, m_desk.bensSong, m_chloesSong, m_desk.jingle};
+        const QString song = anyOf(songs), name = anyOf(QStringList{"Anna", "Ben", "Room Default"});
+        const int toggle = m_random.bounded(3, 6);
+        using Event = std::pair<QString, std::function<void()>>;
+        const std::vector<Event> often{
+            {"starts with " + song, [&] { proTools.start(song); }},
+            {"quits", [&] { proTools.quit(); }},
+            {"opens " + song,
+             [&] {
+                 if (proTools.isRunning()) proTools.openSession(song);
+             }},
+            {"edits", [&] { proTools.edit(); }},
+            {"saves", [&] { proTools.saveSession(); }},
+            {"plays",
+             [&] {
+                 m_watch->playingSince = m_desk.studio.clock.steady();
+                 proTools.play();
+             }},
+            {"stops", [&] { proTools.stop(); }},
+            {"changes " + QString::number(toggle),
+             [&] {
+                 if (proTools.isRunning()) m_desk.flip(toggle);
+             }},
+            {"chooses " + name,
+             [&] { model.run(model.sessions.selectCurrentProfile(name), "Choose"); }}};
+        const std::vector<Event> seldom{
+            {"a drive comes or goes", [&] { plugOrUnplug(); }},
+            {"somebody logs in", [&] { logIn(); }},
+            {"signs out", [&] { model.run(model.signOut(), "Sign out"); }},
+            {"takes the load back", [&] { model.undo(); }},
+            {"gives up waiting", [&] { model.proTools.cancelTransportWaits(); }},
+            {"follows sessions or not",
+             [&] { model.runFollower.applyWatchMode(!model.settings.watchSessions.value()); }}};
+        const auto &[what, happen] = chance(5) ? anyOf(seldom) : anyOf(often);
+        m_story << what;
+        happen();
+        answerProTools();
     }
     void answerProTools()
     {
         if (const auto alert = m_desk.studio.proTools.alert())
             m_desk.studio.proTools.answer(alert->buttons.last());
     }
+    bool hasDrive() const { return m_desk.studio.workspace.volumes().contains("/Volumes/TRAVEL"); }
+    void plugOrUnplug()
+    {
+        if (hasDrive())
+            m_desk.studio.workspace.eject("TRAVEL");
+        else
+            m_desk.studio.workspace.mount("TRAVEL");
+    }
+    // Everything that ran has ended before.
+    void logIn()
+    {
+        if (m_desk.studio.proTools.state() != StudioProgram::State::Stopped) return;
+        listen();
+        m_accepted.clear();
+        m_desk.studio.system.login = m_desk.studio.clock.now();
+        m_desk.startProgram();
+    }
 
+    // Only the person's own toggle, of the people's.
+    static bool isOwn(const QString &name, QSet<int> flipped)
+    {
+        return flipped.intersect({0, 1, 2}) == QSet<int>{int(people.indexOf(name))};
+    }
+    static QString personIn(const QString &text)
+    {
+        for (const QString &name : people)
+            if (text.contains(name)) return name;
+        return {};
+    }
+    static bool keeps(const QString &button)
+    {
+        return button.startsWith("Update") || button.startsWith("Save to");
+    }
     // Nobody keeps another's preferences as their own.
     Person::Reply reply(const Question &question)
     {
-        Person::Reply reply;
-        reply.button = question.buttons.value(m_random.bounded(int(question.buttons.size())));
-        if (reply.button.startsWith("Update") || reply.button.startsWith("Save to")) {
-            const QSet<int> now = m_desk.flippedInPrefs();
-            const bool annas = reply.button.contains("Anna");
-            if (!now.contains(annas ? 0 : 1) || now.contains(annas ? 1 : 0)) reply.button.clear();
-        }
+        Person::Reply reply{anyOf(question.buttons)};
+        if (keeps(reply.button) && !isOwn(personIn(reply.button), m_desk.flippedInPrefs()))
+            reply.button.clear();
+        if (reply.button.contains("Create")) reply.button.clear();
         reply.after = std::chrono::milliseconds(m_random.bounded(200, 20'000));
         if (!m_patient && chance(6)) reply.after.reset();
         return reply;
@@ -142,10 +193,7 @@ private:
         if (accepted)
             m_accepted << std::pair(named.match(question.title + question.message).captured(1),
                                     m_told.size());
-        for (const QString name : {"Anna", "Ben"})
-            if ((button.startsWith("Update") || button.startsWith("Save to")) &&
-                button.contains(name))
-                m_mayChange << name;
+        if (keeps(button)) m_mayChange << personIn(button);
     }
 
     // All that the program told, oldest first.
@@ -166,7 +214,7 @@ private:
     void checkLoads()
     {
         static const QRegularExpression fate(
-            "Loaded|wasn't loaded|match|cancelled|Couldn't load|instead of|session changed");
+            "Loaded|wasn't loaded|match|cancelled|Couldn't load|instead of|Not switched");
         for (const auto &[name, since] : m_accepted)
             if (!std::any_of(m_told.begin() + since, m_told.end(), [&](const QString &text) {
                     return text.contains(name) && text.contains(fate);
@@ -177,12 +225,12 @@ private:
     void look()
     {
         listen();
-        for (const QString name : {"Anna", "Ben"}) {
-            const Profile profile = m_desk.profile(name);
-            const QSet<int> flipped = m_desk.flippedIn(profile);
-            const bool annas = name == "Anna";
-            if (!flipped.contains(annas ? 0 : 1) || flipped.contains(annas ? 1 : 0))
-                wrong(name + " has another's preferences");
+        for (const QString &name : people) {
+            if (name == "Chloe" && !hasDrive()) continue;
+            const QString file = name == "Chloe" ? m_chloes : m_desk.file(name);
+            const QSet<int> flipped =
+                m_desk.flippedIn(ProfileFile::read(m_desk.studio.files, file));
+            if (!isOwn(name, flipped)) wrong(name + " has another's preferences");
             if (m_last.value(name, flipped) != flipped && !m_mayChange.contains(name))
                 wrong(name + " changed without a word");
             m_last[name] = flipped;
@@ -207,6 +255,9 @@ private:
         m_story << "WRONG: " + what;
     }
 
+    inline static const QStringList people{"Anna", "Ben", "Chloe"};
+    const QString m_chloes = "/Volumes/TRAVEL/Profiles/Chloe.kestovan",
+                  m_chloesSong = "/Users/anna/Documents/Chloe's Song.ptx";
     QRandomGenerator m_random;
     DayDesk m_desk;
     std::shared_ptr<PressWatch> m_watch;
@@ -228,13 +279,15 @@ private Q_SLOTS:
     {
         const int first = qEnvironmentVariableIntValue("KESTOVAN_DAY");
         const int days = qEnvironmentVariable("KESTOVAN_DAYS", "16").toInt();
+        QStringList failed;
         for (int day = first; day < first + days; ++day) {
             RandomDay random(day);
             const QStringList wrong = random.run();
-            if (!wrong.isEmpty()) qWarning().noquote() << random.story().join(u'\n');
-            QVERIFY2(wrong.isEmpty(),
-                     qPrintable("day " + QString::number(day) + ": " + wrong.join(", ")));
+            if (wrong.isEmpty()) continue;
+            qWarning().noquote() << random.story().join(u'\n');
+            failed << "day " + QString::number(day) + ": " + wrong.join(", ");
         }
+        QVERIFY2(failed.isEmpty(), qPrintable(failed.join(u'\n')));
     }
 };
 

@@ -47,6 +47,7 @@ static Group statusItem(AppModel &model)
                      .tint = menuBarTone(state),
                      .symbolSize = 15},
                 Part(Action{.title = menuBarTitle(model),
+                            .run = [&model] { model.refreshFromDisk(); },
                             .help = statusLine(model),
                             .look = Action::Bare,
                             .submenu = statusMenu(model)},

@@ -217,7 +217,7 @@ QList<Action> changeProfiles(AppModel &model)
                       .enabled = bool(model.prefs.now()->file)};
     if (standing.keySession)
         actions << Action{.title = "Lock " + quoted(*standing.keySession),
-                          .run = [&model] { model.signedIn.setKeySession({}); }};
+                          .run = [&model] { model.signedIn.lockKeySession(); }};
     else if (follows)
         actions << Action{.title = "Load Key Session…", .run = [&model, current] {
                               model.run(model.library.loadKeySession(current),

@@ -21,8 +21,11 @@ public:
         QObject::connect(this, &Base::clicked, this, [this] {
             if (now.checked) this->setChecked(*now.checked); // the state decides, not the press
             // QPushButton::setMenu would wait in an event loop of its own.
-            if (!now.submenu.isEmpty())
-                return m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
+            if (!now.submenu.isEmpty()) {
+                m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
+                if (const auto run = now.run) run();
+                return;
+            }
             if (now.menu)
                 return openMenu(this, this->mapToGlobal(QPoint(0, this->height())), now.menu());
             if (!now.popover.isEmpty()) return m_popover->open();

@@ -52,14 +52,13 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
 
 QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, int differences)
 {
-    const QString name = profile.profile.name;
     LoadRequest load{.source = profile.ref(), .count = differences};
     if (meaning == Choosing::Passive || meaning == Choosing::LoadNow) {
         m_current.clearWatchedProfile();
         m_current.make(profile.ref(), Because::Chosen);
         m_library.select(profile.file);
         if (meaning == Choosing::Passive) {
-            m_common.messages.say("Working as " + quoted(name) +
+            m_common.messages.say("Working as " + quoted(profile.profile.name) +
                                   " - choose Load to set Pro Tools up");
             co_return;
         }
@@ -67,39 +66,46 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
         co_await m_loading.requestApply(load);
         co_return;
     }
-    if (meaning == Choosing::AskToLoad) {
-        const How how = co_await m_loading.accept(load);
-        if (how == How::No) co_return;
-        const Before before = m_current.before();
-        co_await m_current.switchTo(profile);
-        co_await m_loading.carryOut(load, how, before);
-        co_return;
-    }
-    if (meaning == Choosing::AskWithSession) {
-        const Run then = m_common.proTools.now();
-        const Answer answer = co_await m_common.messages.ask(
-            m_scope, Questions::switchWithSessionOpen(name, then.session->name(), differences > 0));
-        if (!Questions::yes(answer)) co_return;
-        const Turn turn =
-            co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
-        if (turn != Turn::Go) co_return;
-        if (!m_common.proTools.still(then)) {
-            m_common.messages.say("Pro Tools' session changed - choose " + quoted(name) + " again");
-            co_return;
-        }
-        const Before before = m_current.before();
-        co_await m_current.switchTo(profile);
-        if (!differences) co_return;
+    const bool session = meaning == Choosing::AskWithSession;
+    if (session && !co_await leavesSession(profile.profile.name, differences > 0)) co_return;
+    if (session) { // the question has said how
         load.reopenSession = false;
-        co_await m_loading.carryOut(load, How::Restart, before);
+        load.how = How::Restart;
+    }
+    const How how = differences ? co_await m_loading.accept(load) : How::No;
+    if (differences && how == How::No) co_return;
+    const Before before = m_current.before();
+    if (!co_await m_current.switchTo(profile)) {
+        notSwitched(profile.profile.name);
         co_return;
     }
-    co_await m_current.switchTo(profile);
+    if (differences)
+        co_await m_loading.carryOut(load, how, before);
+    else if (!session)
+        co_await matchSurfaces(profile);
+}
+
+QCoro::Task<bool> SessionFollower::leavesSession(QString name, bool restarts)
+{
+    const Run then = m_common.proTools.now();
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope, Questions::switchWithSessionOpen(name, then.session->name(), restarts));
+    if (!Questions::yes(answer)) co_return false;
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
+    if (turn != Turn::Go) co_return false;
+    const bool still = m_common.proTools.still(then);
+    if (!still) notSwitched(name);
+    co_return still;
+}
+
+// Pro Tools' preferences are the profile's already.
+QCoro::Task<> SessionFollower::matchSurfaces(StoredProfile profile)
+{
     if (!m_surfaces.changes(profile.profile).isEmpty()) {
         m_surfaces.forgetUndo();
         co_await m_surfaces.loadEuControl(profile.profile);
     }
-    m_common.messages.notify("Profile changed to " + quoted(name), {});
+    m_common.messages.notify("Profile changed to " + quoted(profile.profile.name), {});
 }
 
 QCoro::Task<> SessionFollower::capture(QString name, bool addMarker)

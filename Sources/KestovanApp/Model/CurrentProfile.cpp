@@ -136,15 +136,17 @@ void CurrentProfile::expect(int differences)
     change([&](Watched &watched) { watched.choice = differences; });
 }
 
-QCoro::Task<> CurrentProfile::switchTo(StoredProfile profile)
+QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
 {
     const Run then = m_common.proTools.now();
     const auto live = profile.profile.live;
     if (live && !live->isEmpty() && m_common.settings.autoApplyLive.value())
         co_await m_live.applyLive(profile.profile, LiveSettings::AsSessionOpens);
-    if (m_common.proTools.now().number != then.number) co_return; // another run decides anew
+    const Run now = m_common.proTools.now();
+    if (now.running && now.number != then.number) co_return false;
     m_library.select(profile.file);
     watchProfile(profile, Because::Chosen);
+    co_return true;
 }
 
 QCoro::Task<> CurrentProfile::applyCurrentProfile()
@@ -271,11 +273,15 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
         co_await m_loading.requestApply(*load);
         co_return;
     case PrefsAnswer::Restart:
-        if (load) co_await m_loading.carryOut(*load, How::Restart);
+        if (!load) co_return;
+        load->how = How::Restart;
+        co_await m_loading.requestApply(*load);
         co_return;
     case PrefsAnswer::AtQuit:
         change([](Watched &watched) { watched.askAtQuit = true; });
-        if (load) co_await m_loading.carryOut(*load, How::AtQuit);
+        if (!load) co_return;
+        load->how = How::AtQuit;
+        co_await m_loading.requestApply(*load);
         co_return;
     case PrefsAnswer::Update:
         co_await updateWatched();

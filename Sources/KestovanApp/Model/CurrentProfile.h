@@ -26,8 +26,9 @@ public:
     int watchProfile(const StoredProfile &profile, Because why, bool created = false);
     void clearWatchedProfile();
     Before before() const; // that of a load that still waits, else now
-    // Live settings, selection, watch; no preferences.
-    QCoro::Task<> switchTo(StoredProfile profile);
+    // Live settings, selection, watch; no preferences. False: Pro Tools was started again
+    // meanwhile, and that run has its own.
+    [[nodiscard]] QCoro::Task<bool> switchTo(StoredProfile profile);
     QCoro::Task<> applyCurrentProfile();
     // `chosen`: the person has said how, and isn't asked again.
     QCoro::Task<> loadTicked(StoredProfile profile, QSet<QString> labels,

@@ -189,6 +189,7 @@ void Loading::cancel(bool byUndo)
     m_waiting = Waiting();
     m_restarts = false;
     if (!load) return;
+    if (std::holds_alternative<Undo>(load->load.source)) m_undone.reset();
     m_common.messages.say("Load of " + loadLabel(load->load) + " cancelled - nothing was changed");
     cancelled.notify(load->before, byUndo);
 }

@@ -272,6 +272,9 @@ QCoro::Task<std::optional<QString>> PrefsWindow::applySessionStoredPrefs(Profile
         m_scope, Questions::setSessionPrefs(count, profile.name, lines.mid(0, 10), count,
                                             AppName(m_common.mac).display()));
     if (!Questions::yes(answer)) co_return "kept this session's " + all;
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(
+        m_scope, "setting preferences from " + quoted(profile.name));
+    if (turn != Turn::Go) co_return "kept this session's " + all;
     if (!m_common.proTools.still(run)) co_return std::nullopt; // these are another session's now
     m_common.messages.say("Setting " + counted(count, "preference") + handsOff);
     try {

@@ -321,6 +321,7 @@ QCoro::Task<Turn> ProToolsRun::whenTransportStopped(Scope &scope, QString label,
             m_messages.say({});
     });
     if (!co_await stopped(scope, waiting)) co_return Turn::Cancelled;
+    if (waiting.listed) m_missed = true; // it may have stopped because its session was closed
     co_await catchUp(scope);
     co_return Turn::Go;
 }

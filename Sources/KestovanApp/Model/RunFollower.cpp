@@ -38,11 +38,11 @@ void RunFollower::keepOrTell(const Waiting &lost)
 QCoro::Task<> RunFollower::becomeReady()
 {
     const Run then = m_common.proTools.now();
-    const QString waits = "Waiting for Pro Tools to finish starting";
+    const QString before = m_common.messages.sessionStatus();
     co_await m_common.proTools.whenProToolsReady(m_scope, "reading its menus");
     if (m_common.proTools.now().number != then.number) co_return;
-    if (m_common.messages.sessionStatus().startsWith(waits))
-        m_common.messages.say("Pro Tools is open - no session yet");
+    if (m_common.messages.sessionStatus().startsWith("Waiting for Pro Tools to finish starting"))
+        m_common.messages.say(before);
     co_await m_live.refreshLive();
 }
 
@@ -159,6 +159,17 @@ QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting, Run quit)
     co_return true;
 }
 
+// Another profile may have been loaded since the person was asked.
+bool RunFollower::holds(const std::shared_ptr<const PrefsSnapshot> &asked, const QString &profile)
+{
+    m_prefs.reload();
+    if (m_prefs.now() == asked) return true;
+    m_common.messages.showError("Couldn't update " + quoted(profile),
+                                "Pro Tools' preferences have changed since you were asked. Nothing "
+                                "was saved.");
+    return false;
+}
+
 // Favourites, shortcuts and presets are written at the quit: whose session was open first in this
 // run made them.
 QCoro::Task<> RunFollower::offerFavorites(Waiting waiting, Run quit)
@@ -173,6 +184,7 @@ QCoro::Task<> RunFollower::offerFavorites(Waiting waiting, Run quit)
     if (!waiting.load && watched && watched->profile.file == profile->file && m_current.hasKey())
         co_return; // all its changes are asked about together
     m_prefs.reload();
+    const auto asked = m_prefs.now();
     const auto compared = m_prefs.compare();
     const auto plan = compared->profilePlan(profile->profile, quitOnlyLabels());
     QStringList labels, titles;
@@ -187,7 +199,7 @@ QCoro::Task<> RunFollower::offerFavorites(Waiting waiting, Run quit)
     const QString name = profile->profile.name;
     const Answer answer =
         co_await m_common.messages.ask(m_scope, Questions::saveFavorites(name, titles));
-    if (!Questions::yes(answer) || !m_common.proTools.still(quit)) co_return;
+    if (!Questions::yes(answer) || !m_common.proTools.still(quit) || !holds(asked, name)) co_return;
     co_await m_capture.savePrefs(*profile, QSet<QString>(labels.begin(), labels.end()),
                                  Capture::Note{"Saved favorites and shortcuts to " + quoted(name),
                                                "Changed: " + titles.join(", ") + "."});
@@ -213,7 +225,8 @@ QCoro::Task<> RunFollower::offerChanges(Run quit)
         co_return;
     }
     m_prefs.reload();
-    if (!m_prefs.now()->file) co_return;
+    const auto asked = m_prefs.now();
+    if (!asked->file) co_return;
     const QString name = profile->profile.name;
     const int prefs = m_current.differences().count;
     const qsizetype eucon = m_surfaces.changes(profile->profile).size();
@@ -244,7 +257,9 @@ QCoro::Task<> RunFollower::offerChanges(Run quit)
                                      .manualChangesDone = watched->manualChangesDone};
     const auto answer = Questions::quitChangesAnswer(
         co_await m_common.messages.ask(m_scope, Questions::quitChanges(facts)), facts);
-    if (m_common.proTools.still(quit)) co_await keepChanges(*profile, answer, both, live);
+    if (!m_common.proTools.still(quit)) co_return;
+    if (answer.what == Questions::AtQuitAnswer::Update && !holds(asked, name)) co_return;
+    co_await keepChanges(*profile, answer, both, live);
 }
 
 QCoro::Task<> RunFollower::keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,

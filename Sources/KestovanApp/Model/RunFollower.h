@@ -39,6 +39,7 @@ private:
                               QStringList live);
     QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});
     QCoro::Task<QString> startAfterTrash(LoadRequest load);
+    bool holds(const std::shared_ptr<const PrefsSnapshot> &asked, const QString &profile);
     bool isClosed() const;
 
     Common &m_common;

@@ -57,7 +57,14 @@ void SessionFollower::dropQuestion()
 void SessionFollower::forget()
 {
     m_asking.reset();
+    if (const auto now = m_now.value(); now && now->approval) notSwitched(now->approval->marker);
     m_now = std::nullopt;
+}
+
+void SessionFollower::notSwitched(const QString &marker)
+{
+    m_common.messages.notify("Not switched to " + quoted(marker),
+                             "The session has changed since you chose it. Choose it again.");
 }
 
 void SessionFollower::forgetRun()
@@ -112,6 +119,7 @@ QCoro::Task<bool> SessionFollower::mayAct(OpenSession session)
         co_await m_common.messages.quiet(m_scope);
         const Turn turn = co_await m_common.proTools.whenTransportStopped(
             m_scope, "reading the session's marker", "marker:" + session.file);
+        if (turn == Turn::Cancelled) change([](Followed &now) { now.approval.reset(); });
         if (turn != Turn::Go || !isStill(session)) co_return false;
     } while (!m_common.messages.isQuiet());
     co_return true;
@@ -247,9 +255,7 @@ QCoro::Task<> SessionFollower::workAsGuest(OpenSession session, QString marker)
         Questions::switchProfile({marker, current, session.name(), profile.has_value(),
                                   m_common.settings.autoCreateProfiles.value(), restartFor},
                                  AppName(m_common.mac).display()));
-    if (Questions::yes(answer) && !isStill(session))
-        m_common.messages.say("Pro Tools' session changed - choose " + Questions::quoted(marker) +
-                              " again");
+    if (Questions::yes(answer) && !isStill(session)) notSwitched(marker);
     const auto now = m_now.value();
     if (!isStill(session) || !now || !now->question) co_return;
     if (Questions::yes(answer))
@@ -283,21 +289,18 @@ void SessionFollower::stayAsCurrentProfile()
 
 QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision)
 {
-    const auto approval = m_now.value() ? m_now.value()->approval : std::nullopt;
     const auto before = m_signedIn.now().current;
     m_signedIn.setKey(decision.marker);
-    change([&](Followed &now) {
-        now.marker = decision.marker;
-        now.approval.reset();
-    });
+    change([&](Followed &now) { now.marker = decision.marker; });
     Report report;
     if (decision.switched)
         report.switched = "Switched from " + quoted(*before) + " to match this session's marker.";
     const auto profile = m_library.storedProfile(decision.marker);
     if (!profile) {
-        if (isAway(session, decision.marker, false)) co_return;
-        if (approval && approval->create) change([&](Followed &now) { now.approval = approval; });
-        co_await createProfile(session, decision.marker, report);
+        if (isAway(session, decision.marker, false))
+            change([](Followed &now) { now.approval.reset(); });
+        else
+            co_await createProfile(session, decision.marker, report);
         co_return;
     }
     const auto live = profile->profile.live;
@@ -318,8 +321,16 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
                           ? m_current.differences().count
                           : m_current.watchProfile(profile, Because::Marker);
     m_announced = name;
-    const bool undone = m_loading.undoneIn(session, name);
+    change([](Followed &now) { now.approval.reset(); });
     m_library.select(profile.file);
+    const QString here = session.name() + " → " + name;
+    if (count && report.switched) { // EuControl's part comes with the load
+        m_common.messages.say(here + ": restarting Pro Tools to load " +
+                              counted(count, "preference"));
+        co_await m_current.answer(PrefsAnswer::Restart);
+        co_return;
+    }
+    const bool undone = m_loading.undoneIn(session, name);
 
     QStringList parts;
     for (const auto &note : {report.live, report.session})
@@ -332,13 +343,6 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
         if (eucon.done) parts << "EuControl settings loaded";
     }
 
-    const QString here = session.name() + " → " + name;
-    if (count && report.switched && !announced) {
-        m_common.messages.say(here + ": restarting Pro Tools to load " +
-                              counted(count, "preference"));
-        co_await m_current.answer(PrefsAnswer::Restart);
-        co_return;
-    }
     if (count && undone) {
         m_current.dontAskAtQuit();
         m_common.messages.say(here + ": previous preferences kept (Undo Last Load) - not loaded "
@@ -410,13 +414,15 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
         m_common.messages.showError("Couldn't create profile " + quoted(name), created.why);
         co_return;
     }
-    if (!isStill(session)) co_return;
     m_library.select(created.profile.file);
-    m_current.watchProfile(created.profile, Because::Marker, true);
-    m_announced = name;
-    m_common.messages.say(session.name() + " → created " + quoted(name));
-    QStringList body{"Quit Pro Tools to save new preferences."};
-    if (report.switched) body.prepend(*report.switched);
+    QStringList body;
+    if (isStill(session)) {
+        m_current.watchProfile(created.profile, Because::Marker, true);
+        m_announced = name;
+        m_common.messages.say(session.name() + " → created " + quoted(name));
+        if (report.switched) body << *report.switched;
+        body << "Quit Pro Tools to save new preferences.";
+    }
     m_common.messages.notify("Created profile " + quoted(name), body.join(u' '));
 }
 

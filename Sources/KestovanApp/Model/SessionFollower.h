@@ -9,7 +9,7 @@ struct SwitchQuestion {
     bool create = false;
     bool operator==(const SwitchQuestion &) const = default;
 };
-// Lives in, and ends with, its session.
+// Until the switch is made; ends with its session, and that is told.
 struct Approval {
     QString marker;
     bool create = false;
@@ -63,6 +63,7 @@ private:
     void change(const std::function<void(Followed &)> &change);
     bool isStill(const OpenSession &session) const;
     QCoro::Task<Answer> ask(Question question); // ends with the session
+    void notSwitched(const QString &marker);
     QCoro::Task<bool> mayAct(OpenSession session);
     QCoro::Task<> decideAnew(OpenSession session);
     QCoro::Task<> readMarkers(OpenSession session);
@@ -79,6 +80,8 @@ private:
     bool isAway(const OpenSession &session, const QString &marker, bool guest);
 
     QCoro::Task<> choose(StoredProfile profile, Choosing meaning, int differences);
+    QCoro::Task<bool> leavesSession(QString name, bool restarts);
+    QCoro::Task<> matchSurfaces(StoredProfile profile);
     QCoro::Task<> addMarker(StoredProfile profile);
     QCoro::Task<> renameMarker(StoredProfile profile, QString name, Run then);
     std::optional<QString> nameProblem(const QString &name, const QString &old) const;

@@ -68,6 +68,7 @@ void SignedIn::become(std::optional<QString> name)
 
 void SignedIn::setKey(std::optional<QString> name)
 {
+    if (same(name, ProfilePlaces::roomName)) name = {}; // no session opens the studio's own
     const auto before = now().key;
     change([&](Standing &now) {
         now.key = name;

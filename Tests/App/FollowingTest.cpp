@@ -1,0 +1,256 @@
+#include "App/DayDesk.h"
+#include "KestovanApp/App/StatusMenu.h"
+
+// What follows when sessions are opened, Pro Tools comes and goes, and somebody logs in.
+class FollowingTest : public QObject {
+    Q_OBJECT
+
+    struct Desk : DayDesk {
+        Desk()
+        {
+            putProfile("Anna", {0, 1}, {0});
+            putProfile("Ben", {4}, {});
+            startProgram();
+            model->settings.autoApplyLive.set(false);
+            takeAsked();
+        }
+        QString status() const { return model->messages.sessionStatus(); }
+        QString current() const { return model->signedIn.now().current.value_or(QString()); }
+        void answers(const QMap<QString, QString> &buttons)
+        {
+            person.replies = [buttons](const Question &question) {
+                for (const auto &[title, button] : buttons.asKeyValueRange())
+                    if (question.title.contains(title)) return Person::Reply{button};
+                return Person::Reply();
+            };
+        }
+        void quit()
+        {
+            studio.proTools.quit();
+            pass(20s);
+        }
+        QStringList menu() const
+        {
+            QStringList titles;
+            for (const Action &action : statusMenu(*model))
+                if (!action.title.isEmpty()) titles << action.title;
+            return titles;
+        }
+    };
+
+private Q_SLOTS:
+    // A save alone brings nothing up again; a new marker does.
+    void severalMarkersAreAskedAboutOnce()
+    {
+        Desk desk;
+        const QString both = "/Users/anna/Documents/Both.ptx";
+        desk.putSession(both, {"kestovan: Ben", "kestovan: Anna"});
+        desk.answers({{"has markers for", "Stay"}});
+        desk.studio.proTools.start(both);
+        desk.pass(30s);
+        QCOMPARE(desk.takeAsked(),
+                 QStringList{"“Both” has markers for 2 profiles. Which do you want to use?"});
+        QCOMPARE(desk.status(), "Both: several markers - staying as “”");
+        desk.studio.proTools.saveSession();
+        desk.pass(35s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+
+        desk.answers({{"has markers for", "Ben"}, {"changed", "Not Now"}});
+        desk.studio.proTools.sessionToSave = [](const QByteArray &) {
+            return SessionSample::make(
+                {.memoryLocations = {"kestovan: Ben", "kestovan: Anna", "kestovan: Chloe"}});
+        };
+        desk.studio.proTools.saveSession();
+        desk.pass(40s);
+        QCOMPARE(desk.takeAsked().first(),
+                 "“Both” has markers for 3 profiles. Which do you want to use?");
+        QCOMPARE(desk.current(), "Ben");
+    }
+
+    void aMarkersProfileIsMadeWhenWanted()
+    {
+        Desk desk;
+        const QString chloes = "/Users/anna/Documents/Chloe's Song.ptx";
+        desk.putSession(chloes, {"kestovan: Chloe"});
+        desk.putPrefs({2});
+        desk.answers({{"No profile named “Chloe”", "Create"}});
+        desk.studio.proTools.start(chloes);
+        desk.pass(30s);
+        QCOMPARE(desk.status(), "Chloe's Song → created “Chloe”");
+        QCOMPARE(desk.current(), "Chloe");
+        QCOMPARE(desk.flippedIn(desk.model->library.storedProfile("Chloe")->profile), QSet<int>{2});
+        // It began as Pro Tools was: what follows until the quit belongs to it.
+        desk.flip(5);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.flippedIn(desk.model->library.storedProfile("Chloe")->profile),
+                 (QSet<int>{2, 5}));
+    }
+
+    // The switch was agreed to, but the session went before it could be made.
+    void aSwitchThatIsOvertakenIsTold()
+    {
+        Desk desk;
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        desk.answers({{"tagged", "Switch"}});
+        desk.studio.proTools.start(desk.bensSong);
+        desk.studio.runUntil([&] { return desk.studio.proTools.session() == desk.bensSong; });
+        desk.studio.proTools.play();
+        desk.pass(20s);
+        QCOMPARE(desk.takeAsked(), QStringList()); // not while it plays
+        desk.studio.proTools.stop();
+        desk.studio.runUntil([&] { return !desk.person.asked.isEmpty(); });
+        desk.studio.proTools.play();
+        desk.pass(10s);
+        desk.takeNotes();
+        QVERIFY(desk.model->sessions.now()->approval);
+        desk.studio.proTools.openSession(desk.jingle);
+        desk.pass(30s);
+        QCOMPARE(desk.takeNotes(), QStringList{"Not switched to “Ben”"});
+        QCOMPARE(desk.current(), "Anna");
+        QCOMPARE(desk.status(), "Jingle has no kestovan marker - “Anna” can't be updated from it");
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+    }
+
+    void theMenuAnswersWhatIsOpen()
+    {
+        Desk desk;
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        QCOMPARE(desk.menu().first(), "Pro Tools is closed");
+        QCOMPARE(menuBarState(*desk.model), MenuBarState::Normal);
+        desk.person.replies = [](const Question &) { return Person::Reply{"", std::nullopt}; };
+        desk.studio.proTools.start(desk.bensSong);
+        desk.pass(30s);
+        const QStringList asked{"Guest in “Ben's Song” (marker “Ben”) - nothing loaded",
+                                "Waiting for you: This session is tagged “Ben”. Switch to “Ben”?",
+                                "Show the Question",
+                                "This session is tagged “Ben” — you're working as “Anna”.",
+                                "Switch to Ben",
+                                "Stay as Anna",
+                                "Profile: Anna"};
+        QCOMPARE(desk.menu().mid(0, 7), asked);
+        QCOMPARE(menuBarState(*desk.model), MenuBarState::Attention);
+        for (const Action &action : statusMenu(*desk.model))
+            if (action.title == "Switch to Ben") action.run();
+        desk.pass(60s); // the question goes, and Pro Tools restarts with his preferences
+        QCOMPARE(desk.menu().mid(0, 2),
+                 (QStringList{"🔑 “Ben's Song” - marker “Ben”", "Profile: Ben"}));
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
+    }
+
+    void aLoadThatWasUndoneStaysSoForTheSession()
+    {
+        Desk desk;
+        desk.answers({{"changed", "Restart"}, {"Quit Pro Tools first", "Quit"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        QCOMPARE(desk.status(), "Anna's Song → Anna: everything matches");
+        desk.takeAsked();
+        desk.model->undo();
+        desk.pass(60s);
+        QCOMPARE(desk.status(), "Anna's Song → Anna: previous preferences kept (Undo Last Load) - "
+                                "not loaded again this session");
+        QCOMPARE(desk.takeAsked(), QStringList{"Quit Pro Tools first"});
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+    }
+
+    void aStartBeforeTheLoadIsTold()
+    {
+        Desk desk;
+        desk.answers({{"changed", "Load When"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        QVERIFY(desk.menu().contains("“Anna” will be loaded when Pro Tools quits"));
+        QCOMPARE(menuBarState(*desk.model), MenuBarState::Waiting);
+        desk.takeAsked();
+        desk.studio.proTools.quit();
+        desk.pass(1s);
+        desk.studio.proTools.start();
+        desk.pass(10s);
+        QCOMPARE(desk.takeAsked(), QStringList{"“Anna” wasn't loaded"});
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+    }
+
+    void passiveOnlyLoads()
+    {
+        Desk desk;
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        desk.takeAsked();
+        desk.model->runFollower.applyWatchMode(false);
+        QCOMPARE(desk.status(), "Passive - Pro Tools is open");
+        QCOMPARE(desk.menu().first(), "Pro Tools is open · Passive");
+        QVERIFY(!desk.model->current.watched());
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(40s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+        desk.model->runFollower.applyWatchMode(true);
+        desk.pass(15s);
+        QCOMPARE(desk.takeAsked(), QStringList{"This session is tagged “Ben”. Switch to “Ben”?"});
+    }
+
+    // Backed up, in the Trash, and the profile loads into the preferences that Pro Tools makes.
+    void trashedPreferencesComeBackAsThePersons()
+    {
+        Desk desk;
+        const QString prefs = ProTools::defaultPrefs(desk.studio.places);
+        const ProfileRef anna = desk.model->library.storedProfile("Anna")->ref();
+        const TrashRequest request{{prefs}, anna, true, {}};
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(30s);
+
+        desk.studio.proTools.refusesToQuit = true;
+        desk.studio.await(desk.model->runFollower.startTrash(request));
+        QCOMPARE(desk.status(), "Pro Tools didn't quit - preferences not trashed");
+        desk.studio.proTools.refusesToQuit = false;
+        desk.takeNotes();
+
+        desk.flip(3);
+        desk.studio.await(desk.model->runFollower.startTrash(request));
+        desk.pass(40s);
+        QCOMPARE(desk.takeNotes(), QStringList{"Pro Tools' preferences trashed"});
+        QVERIFY(desk.studio.files.exists("/Users/anna/.Trash/Pro Tools Prefs"));
+        QCOMPARE(desk.studio.proTools.session(), desk.jingle);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>()); // new ones
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+        QCOMPARE(desk.takeNotes(), QStringList{"Loaded “Anna”"});
+    }
+
+    // The first start since a login resets the room, and only that.
+    void loginsResetTheRoom_data()
+    {
+        QTest::addColumn<bool>("byLogin"); // else by the boot time
+        QTest::addColumn<int>("seconds");  // since the last one
+        QTest::addColumn<bool>("resets");
+        QTest::newRow("the same login") << true << 0 << false;
+        QTest::newRow("a new login") << true << 20 << true;
+        QTest::newRow("the clock was set") << false << 20 << false;
+        QTest::newRow("a new start of the Mac") << false << 900 << true;
+    }
+    void loginsResetTheRoom()
+    {
+        QFETCH(bool, byLogin);
+        QFETCH(int, seconds);
+        QFETCH(bool, resets);
+        DayDesk desk;
+        auto &system = desk.studio.system;
+        const auto begun = byLogin ? &StudioSystem::login : &StudioSystem::boot;
+        system.login.reset();
+        system.*begun = desk.studio.clock.now();
+        desk.startProgram(); // the first ever: the room is remembered as it is
+        desk.putPrefs({3});
+        desk.startProgram();
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
+        system.*begun = (system.*begun)->addSecs(seconds);
+        desk.startProgram();
+        QCOMPARE(desk.flippedInPrefs(), resets ? QSet<int>() : QSet<int>{3});
+    }
+};
+
+QTEST_GUILESS_MAIN(FollowingTest)
+#include "FollowingTest.moc"
