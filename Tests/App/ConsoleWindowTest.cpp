@@ -3,8 +3,6 @@
 #include "Layout/Hands.h"
 
 #include <QAccessible>
-#include <QDropEvent>
-#include <QMimeData>
 
 using namespace S6Editor;
 
@@ -42,21 +40,9 @@ struct Room : ConsoleDesk {
             if (view.fader(i).strip.landing) faders << i + 1;
         return faders;
     }
-    // Something held over a fader, and let go there.
     bool drop(const QMimeData &data, int fader, bool letGo = true)
     {
-        const QPoint at = view.placeOf(fader - 1).center();
-        QDragEnterEvent enter(at, Qt::MoveAction, &data, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&view, &enter);
-        if (!enter.isAccepted()) return false;
-        QDragMoveEvent move(at, Qt::MoveAction, &data, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&view, &move);
-        turn();
-        if (!letGo) return true;
-        QDropEvent drop(at, Qt::MoveAction, &data, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&view, &drop);
-        turn();
-        return true;
+        return dropOn(view, view.placeOf(fader - 1).center(), data, letGo);
     }
 
     S6EditorModel &document = editor.document;

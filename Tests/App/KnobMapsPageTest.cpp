@@ -34,14 +34,11 @@ struct Room : ConsoleDesk {
     void drag(const KnobMap::Place &from, QPoint to)
     {
         KnobBoard &knobs = board();
-        const QPoint start = knobs.placeOf(cell(from)).center();
-        QTest::mousePress(&knobs, Qt::LeftButton, {}, start);
-        for (const QPoint at : {start + QPoint(5, 0), to}) {
-            QMouseEvent move(QEvent::MouseMove, at, knobs.mapToGlobal(at), Qt::NoButton,
-                             Qt::LeftButton, {});
-            QCoreApplication::sendEvent(&knobs, &move);
-        }
-        QTest::mouseRelease(&knobs, Qt::LeftButton, {}, to);
+        QMimeData ours;
+        ours.setData(List::dragFormat, {});
+        knobs.carry(cell(from));
+        dropOn(knobs, to, ours);
+        QTest::keyClick(&knobs, Qt::Key_Escape);
         turn();
     }
     void drag(const KnobMap::Place &from, const KnobMap::Place &to)

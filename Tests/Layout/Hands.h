@@ -4,6 +4,8 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QDropEvent>
+#include <QMimeData>
 #include <QTest>
 
 // What a person does and sees in a window.
@@ -51,6 +53,22 @@ inline void press(int key, Qt::KeyboardModifiers modifiers = {})
     QTest::keyClick(popup && !popup->isAncestorOf(focused) ? popup : focused, Qt::Key(key),
                     modifiers);
     turn();
+}
+
+// What is dragged is held over a place, and let go there.
+inline bool dropOn(QWidget &view, QPoint at, const QMimeData &data, bool letGo = true)
+{
+    QDragEnterEvent enter(at, Qt::MoveAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&view, &enter);
+    if (!enter.isAccepted()) return false;
+    QDragMoveEvent move(at, Qt::MoveAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&view, &move);
+    turn();
+    if (!letGo) return true;
+    QDropEvent drop(at, Qt::MoveAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&view, &drop);
+    turn();
+    return true;
 }
 
 inline QDialog *sheet()

@@ -2,34 +2,78 @@
 
 #include "KestovanApp/Layout/Symbol.h"
 
+#include <QCache>
+#include <QPaintEvent>
 #include <QPainter>
 #include <QPainterPath>
+#include <QStaticText>
 #include <QTextLayout>
 
 namespace {
 
-// Draws at most so many lines, the last one cut; gives the height used.
-double lines(QPainter *painter, const QRectF &where, const QString &text, int most)
+// A long word is narrowed a little before it breaks.
+QFont fitted(QFont font, const QString &name, double width)
 {
-    const QFontMetricsF metrics(painter->font());
-    QTextLayout layout(text, painter->font());
+    const QFontMetricsF metrics(font);
+    if (metrics.horizontalAdvance(name) + 1 <= width) return font;
+    double longest = 0;
+    for (const QString &word : name.split(' '))
+        longest = qMax(longest, metrics.horizontalAdvance(word) + 1);
+    if (longest > width) font.setStretch(qMax(82, int(100 * width / longest)));
+    return font;
+}
+
+// Shaping takes most of the time that a strip takes, and names come back with every layout.
+struct Shaped {
+    QFont font;
+    QList<QStaticText> lines;
+    double height = 0; // of one
+};
+
+// At most so many lines, the last one cut.
+Shaped *shape(const QFont &wanted, const QString &text, double width, int most)
+{
+    const QFont font = fitted(wanted, text, width);
+    const QFontMetricsF metrics(font);
+    auto *shaped = new Shaped{font, {}, metrics.height()};
+    const auto add = [&](const QString &line) {
+        shaped->lines << QStaticText(line);
+        shaped->lines.last().setTextFormat(Qt::PlainText);
+        shaped->lines.last().prepare({}, font);
+    };
+    QTextLayout layout(text, font);
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     layout.setTextOption(option);
     layout.beginLayout();
-    double top = 0;
-    for (int i = 0; i < most; ++i, top += metrics.height()) {
+    for (int i = 0; i < most; ++i) {
         QTextLine line = layout.createLine();
         if (!line.isValid()) break;
-        line.setLineWidth(where.width());
+        line.setLineWidth(width);
         const QString rest = text.mid(line.textStart());
         const bool cut = i == most - 1 && line.textLength() < rest.size();
-        const QString shown = cut ? metrics.elidedText(rest, Qt::ElideRight, where.width())
-                                  : rest.left(line.textLength());
-        painter->drawText(QPointF(where.left(), where.top() + top + metrics.ascent()), shown);
+        add(cut ? metrics.elidedText(rest, Qt::ElideRight, width) : rest.left(line.textLength()));
     }
     layout.endLayout();
-    return top;
+    return shaped;
+}
+
+// Gives the height used.
+double lines(QPainter *painter, const QRectF &where, const QString &text, int most)
+{
+    static QCache<QString, Shaped> cache(2000);
+    const QFont font = painter->font();
+    const QString key =
+        font.key() + QString::number(where.width()) + ' ' + QString::number(most) + text;
+    if (!cache.contains(key)) cache.insert(key, shape(font, text, where.width(), most));
+    const Shaped *shaped = cache.object(key);
+    painter->setFont(shaped->font);
+    double top = where.top();
+    for (const QStaticText &line : shaped->lines) {
+        painter->drawStaticText(QPointF(where.left(), top), line);
+        top += shaped->height;
+    }
+    return top - where.top();
 }
 
 } // namespace
@@ -44,27 +88,23 @@ void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const
     if (strip.washed) painter->fillPath(shape, washed(theme.attention, 0.14));
     if (strip.preview)
         painter->fillPath(shape, washed(theme.star, strip.name.isEmpty() ? 0.04 : 0.12));
-    painter->setClipPath(shape);
     const double opacity = strip.dimmed ? 0.4 : 1;
     QColor bar = strip.colour.isValid() ? strip.colour : QColor(128, 128, 128, 76);
     bar.setAlphaF(bar.alphaF() * float(opacity));
-    painter->fillRect(QRectF(where.left(), where.bottom() - 5, where.width(), 5), bar);
+    painter->setClipRect(QRectF(where.left(), where.bottom() - 5, where.width(), 5));
+    painter->fillPath(shape, bar);
+    painter->setClipRect(where);
 
     QRectF inside = where.adjusted(5, 5, -4, -6);
     painter->setFont(Theme::font(Theme::Text::Small));
     painter->setPen(theme.secondary);
-    painter->drawText(inside, QString::number(strip.number));
+    lines(painter, inside, QString::number(strip.number), 1);
     if (strip.locked)
         drawSymbol(painter, "lock.fill", {inside.right() - 9, inside.top() + 1, 9, 9},
                    strip.dimmed || strip.washed ? theme.attention : theme.secondary);
     inside.setTop(inside.top() + 16);
     QFont name = Theme::font(Theme::Text::Small);
     name.setWeight(QFont::DemiBold);
-    // A long word is narrowed a little before it breaks.
-    double longest = 0;
-    for (const QString &word : strip.name.split(' '))
-        longest = qMax(longest, QFontMetricsF(name).horizontalAdvance(word) + 1);
-    if (longest > inside.width()) name.setStretch(qMax(82, int(100 * inside.width() / longest)));
     painter->setFont(name);
     painter->setPen(strip.name.isEmpty() ? theme.faint
                     : strip.dimmed       ? theme.secondary
@@ -100,12 +140,16 @@ void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const
 
 void ConsoleModule::show(const QString &title, const QList<Strip> &strips, bool preview)
 {
-    if (title == m_title && strips == m_strips && preview == m_preview) return;
+    const bool anew = title != m_title || preview != m_preview || strips.size() != m_strips.size();
     m_title = title;
-    m_strips = strips;
     m_preview = preview;
-    setMinimumSize(400, 142);
-    update();
+    const QList<Strip> before = std::exchange(m_strips, strips);
+    if (anew) {
+        setMinimumSize(400, 142);
+        return update();
+    }
+    for (int i = 0; i < strips.size(); ++i)
+        if (strips[i] != before[i]) update(around(i));
 }
 
 QRectF ConsoleModule::place(int strip) const
@@ -114,14 +158,12 @@ QRectF ConsoleModule::place(int strip) const
     return {10 + strip * (width + 5), 30, width, height() - 40.0};
 }
 
-int ConsoleModule::stripAt(QPoint at) const
+QRect ConsoleModule::around(int strip) const
 {
-    for (int i = 0; i < m_strips.size(); ++i)
-        if (place(i).contains(at)) return i;
-    return -1;
+    return place(strip).toAlignedRect().adjusted(-4, -4, 4, 4); // the focus ring
 }
 
-void ConsoleModule::paintEvent(QPaintEvent *)
+void ConsoleModule::paintEvent(QPaintEvent *event)
 {
     const Theme &theme = Theme::of(palette());
     QPainter painter(this);
@@ -135,5 +177,6 @@ void ConsoleModule::paintEvent(QPaintEvent *)
     painter.setPen(theme.secondary);
     painter.drawText(QRect(12, 8, width() - 24, 16), Qt::AlignVCenter, m_title);
     for (int i = 0; i < m_strips.size(); ++i)
-        drawStrip(&painter, place(i), m_strips[i], theme);
+        if (event->region().intersects(around(i)))
+            drawStrip(&painter, place(i), m_strips[i], theme);
 }

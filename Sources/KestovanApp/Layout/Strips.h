@@ -23,7 +23,6 @@ void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const
 class ConsoleModule : public QWidget {
 public:
     void show(const QString &title, const QList<Strip> &strips, bool preview = false);
-    int stripAt(QPoint at) const; // -1: none
     QRect placeOf(int strip) const { return place(strip).toRect(); }
 
 protected:
@@ -31,6 +30,7 @@ protected:
 
 private:
     QRectF place(int strip) const;
+    QRect around(int strip) const;
     QString m_title;
     QList<Strip> m_strips;
     bool m_preview = false;

@@ -1,129 +1,193 @@
 #include "KestovanApp/Features/Console/Board.h"
 
-#include <QAccessibleWidget>
+#include "KestovanApp/Layout/Menus.h"
+
+#include <QAccessible>
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QDrag>
+#include <QMimeData>
 #include <QPointer>
 #include <QScrollArea>
 
-namespace {
-
-class CellAccess : public QAccessibleInterface, public QAccessibleActionInterface {
-public:
-    CellAccess(Board *board, int cell) : m_board(board), m_cell(cell) {}
-
-    bool isValid() const override { return m_board && m_cell < m_board->count(); }
-    QObject *object() const override { return nullptr; }
-    QAccessibleInterface *parent() const override
-    {
-        return QAccessible::queryAccessibleInterface(m_board);
-    }
-    QAccessibleInterface *child(int) const override { return nullptr; }
-    QAccessibleInterface *childAt(int, int) const override { return nullptr; }
-    int childCount() const override { return 0; }
-    int indexOfChild(const QAccessibleInterface *) const override { return -1; }
-    QAccessible::Role role() const override { return QAccessible::ListItem; }
-    QRect rect() const override
-    {
-        if (!isValid()) return {};
-        const QRect place = m_board->placeOf(m_cell);
-        return {m_board->mapToGlobal(place.topLeft()), place.size()};
-    }
-    QString text(QAccessible::Text kind) const override
-    {
-        if (!isValid()) return {};
-        if (kind == QAccessible::Name) return m_board->label(m_cell);
-        return kind == QAccessible::Description ? m_board->note(m_cell) : QString();
-    }
-    void setText(QAccessible::Text, const QString &) override {}
-    QAccessible::State state() const override
-    {
-        QAccessible::State state;
-        state.invalid = !isValid();
-        if (state.invalid) return state;
-        state.selectable = state.multiSelectable = state.focusable = true;
-        state.selected = m_board->isSelected(m_cell);
-        state.focused = m_board->hasFocus() && m_board->current() == m_cell;
-        return state;
-    }
-    void *interface_cast(QAccessible::InterfaceType type) override
-    {
-        return type == QAccessible::ActionInterface
-                   ? static_cast<QAccessibleActionInterface *>(this)
-                   : nullptr;
-    }
-    QStringList actionNames() const override { return {pressAction()}; }
-    QStringList keyBindingsForAction(const QString &) const override { return {}; }
-    void doAction(const QString &name) override
-    {
-        if (isValid() && name == pressAction()) m_board->press(m_cell);
-    }
-
-private:
-    const QPointer<Board> m_board;
-    const int m_cell;
-};
-
-class BoardAccess : public QAccessibleWidget {
-public:
-    explicit BoardAccess(Board *board) : QAccessibleWidget(board, QAccessible::List), m_board(board)
-    {
-    }
-    ~BoardAccess() override
-    {
-        for (const QAccessible::Id id : m_cells)
-            QAccessible::deleteAccessibleInterface(id);
-    }
-
-    int childCount() const override { return m_board->count(); }
-    QAccessibleInterface *child(int cell) const override
-    {
-        if (cell < 0 || cell >= m_board->count()) return nullptr;
-        while (m_cells.size() <= cell)
-            m_cells << QAccessible::registerAccessibleInterface(
-                new CellAccess(m_board, int(m_cells.size())));
-        return QAccessible::accessibleInterface(m_cells[cell]);
-    }
-    int indexOfChild(const QAccessibleInterface *child) const override
-    {
-        return int(
-            m_cells.indexOf(QAccessible::uniqueId(const_cast<QAccessibleInterface *>(child))));
-    }
-    QAccessibleInterface *childAt(int x, int y) const override
-    {
-        return child(m_board->cellAt(m_board->mapFromGlobal(QPoint(x, y))));
-    }
-    QAccessibleInterface *focusChild() const override
-    {
-        return m_board->hasFocus() ? child(m_board->current()) : nullptr;
-    }
-
-private:
-    Board *const m_board;
-    mutable QList<QAccessible::Id> m_cells;
-};
-
-QAccessibleInterface *make(const QString &, QObject *object)
-{
-    auto *board = dynamic_cast<Board *>(object);
-    return board ? new BoardAccess(board) : nullptr;
-}
-
-} // namespace
-
 Board::Board()
 {
-    static const bool once = (QAccessible::installFactory(make), true);
-    Q_UNUSED(once);
+    makeAccessible();
     setFocusPolicy(Qt::StrongFocus);
+    setAcceptDrops(true);
 }
 
-void Board::showCurrent()
+int Board::cellAt(QPoint at) const
 {
-    QAccessibleEvent event(this, QAccessible::Focus);
-    event.setChild(m_cursor);
-    QAccessible::updateAccessibility(&event);
+    for (int cell = 0; cell < count(); ++cell)
+        if (placeOf(cell).contains(at)) return cell;
+    return -1;
+}
+
+void Board::press(int cell, Qt::KeyboardModifiers modifiers)
+{
+    setCurrent(cell);
+    isCarrying() ? putDown(cell) : click(cell, modifiers);
+}
+
+void Board::mousePressEvent(QMouseEvent *event)
+{
+    m_pressed = event->button() == Qt::LeftButton ? cellAt(event->pos()) : -1;
+    m_pressedAt = event->pos();
+    if (std::exchange(m_byKeys, false)) refresh();
+}
+
+void Board::mouseMoveEvent(QMouseEvent *event)
+{
+    const int way = (event->pos() - m_pressedAt).manhattanLength();
+    if (m_pressed >= 0 && way >= QApplication::startDragDistance())
+        drag(std::exchange(m_pressed, -1));
+}
+
+void Board::mouseReleaseEvent(QMouseEvent *event)
+{
+    const int pressed = std::exchange(m_pressed, -1);
+    if (pressed >= 0 && cellAt(event->pos()) == pressed) Board::press(pressed, event->modifiers());
+}
+
+void Board::drag(int cell)
+{
+    const QPixmap picture = grab(placeOf(cell));
+    carry(cell);
+    if (!isCarrying()) return;
+    auto *data = new QMimeData;
+    data->setData(List::dragFormat, {});
+    data->setText(textOf(cell));
+    auto *drag = new QDrag(this);
+    drag->setMimeData(data);
+    drag->setPixmap(picture);
+    drag->setHotSpot(m_pressedAt - placeOf(cell).topLeft());
+    const QPointer<Board> alive(this);
+    drag->exec(Qt::MoveAction);
+    if (alive) letGo();
+}
+
+void Board::dragEnterEvent(QDragEnterEvent *event)
+{
+    event->setAccepted(event->mimeData()->hasFormat(List::dragFormat) && isCarrying());
+}
+
+void Board::dragMoveEvent(QDragMoveEvent *event)
+{
+    const int over = cellAt(event->position().toPoint());
+    aim(over);
+    if (over >= 0) scrollTo(over);
+    event->setAccepted(over >= 0);
+}
+
+void Board::dragLeaveEvent(QDragLeaveEvent *)
+{
+    aim(-1);
+}
+
+void Board::dropEvent(QDropEvent *event)
+{
+    const int over = cellAt(event->position().toPoint());
+    if (over < 0) return;
+    event->acceptProposedAction();
+    setCurrent(over);
+    putDown(over);
+}
+
+void Board::contextMenuEvent(QContextMenuEvent *event)
+{
+    if (event->reason() == QContextMenuEvent::Keyboard)
+        openMenuOn(current());
+    else
+        openMenuOn(cellAt(event->pos()), event->globalPos());
+}
+
+void Board::openMenuOn(int cell, QPoint at)
+{
+    if (cell < 0 || cell >= count()) return;
+    if (const Action action = clearing(cell); !action.title.isEmpty()) openMenu(this, at, {action});
+}
+
+void Board::keyPressEvent(QKeyEvent *event)
+{
+    if (!count()) return QWidget::keyPressEvent(event);
+    m_byKeys = true;
+    switch (event->key()) {
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_Home:
+    case Qt::Key_End:
+        return go(neighbour(event->key()), event->modifiers());
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Space:
+        return press(current(), event->modifiers());
+    case Qt::Key_Delete:
+    case Qt::Key_Backspace:
+        if (const Action action = clearing(current()); action.enabled && action.run) action.run();
+        return;
+    case Qt::Key_Escape:
+        if (isCarrying()) return letGo();
+        break;
+    default:
+        break;
+    }
+    QWidget::keyPressEvent(event);
+}
+
+void Board::go(int cell, Qt::KeyboardModifiers modifiers)
+{
+    if (!isCarrying() && modifiers & Qt::AltModifier) carry(current());
+    if (cell != current()) {
+        setCurrent(cell);
+        isCarrying() ? aim(cell) : reach(cell, modifiers);
+    }
+    refresh();
+    QAccessibleEvent told(this, QAccessible::Focus);
+    told.setChild(cell);
+    QAccessible::updateAccessibility(&told);
+    scrollTo(cell);
+}
+
+// Left and right as one reads; up and down to the nearest cell there.
+int Board::neighbour(int key) const
+{
+    if (key == Qt::Key_Home) return 0;
+    if (key == Qt::Key_End) return count() - 1;
+    if (key == Qt::Key_Left) return std::max(0, current() - 1);
+    if (key == Qt::Key_Right) return std::min(count() - 1, current() + 1);
+    const QPoint here = placeOf(current()).center();
+    int found = current(), best = std::numeric_limits<int>::max();
+    for (int cell = 0; cell < count(); ++cell) {
+        const QPoint way = placeOf(cell).center() - here;
+        const int along = key == Qt::Key_Up ? -way.y() : way.y();
+        const int distance = along + 3 * std::abs(way.x());
+        if (along <= 0 || distance >= best) continue;
+        best = distance;
+        found = cell;
+    }
+    return found;
+}
+
+void Board::scrollTo(int cell)
+{
     for (QWidget *around = parentWidget(); around; around = around->parentWidget())
         if (auto *scrolling = qobject_cast<QScrollArea *>(around)) {
-            const QRect place = placeOf(m_cursor).translated(mapTo(scrolling->widget(), QPoint()));
+            const QRect place = placeOf(cell).translated(mapTo(scrolling->widget(), QPoint()));
             scrolling->ensureVisible(place.center().x(), place.center().y(), 0, place.height());
         }
+}
+
+void Board::focusInEvent(QFocusEvent *event)
+{
+    if (event->reason() != Qt::MouseFocusReason) m_byKeys = true;
+    refresh();
+}
+
+void Board::focusOutEvent(QFocusEvent *)
+{
+    if (m_byKeys && isCarrying()) letGo();
+    refresh();
 }

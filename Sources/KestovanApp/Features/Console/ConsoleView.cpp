@@ -1,14 +1,6 @@
 #include "KestovanApp/Features/Console/ConsoleView.h"
 
 #include "KestovanApp/Layout/Follow.h"
-#include "KestovanApp/Layout/Menus.h"
-
-#include <QApplication>
-#include <QContextMenuEvent>
-#include <QDrag>
-#include <QMimeData>
-
-using S6Editor::Click;
 
 namespace {
 
@@ -27,7 +19,6 @@ struct Shown {
 
 ConsoleView::ConsoleView(ConsoleEditor &editor) : m_editor(editor)
 {
-    setAcceptDrops(true);
     setAccessibleName("Faders");
     QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Preferred);
     policy.setHeightForWidth(true);
@@ -46,12 +37,12 @@ void ConsoleView::show(const QList<ConsoleFader> &faders)
 {
     m_faders = faders.first(faders.size() / perModule * perModule);
     const QList<int> &selection = m_editor.document.console().selection;
-    const int at = m_carrying || selection.contains(current()) ? current() : selection.value(0);
+    const int at = isCarrying() || selection.contains(current()) ? current() : selection.value(0);
     setCurrent(std::clamp(at, 0, std::max(0, count() - 1)));
-    draw();
+    refresh();
 }
 
-void ConsoleView::draw()
+void ConsoleView::refresh()
 {
     const qsizetype modules = m_faders.size() / perModule;
     const bool changes = m_modules.size() != modules;
@@ -66,7 +57,7 @@ void ConsoleView::draw()
         QList<Strip> strips;
         for (int fader = i * perModule; fader < (i + 1) * perModule; ++fader) {
             strips << m_faders[fader].strip;
-            strips.last().focused = m_byKeys && hasFocus() && fader == current();
+            strips.last().focused = showsCurrent(fader);
         }
         m_modules[i]->show(QString("Module %1 · faders %2–%3")
                                .arg(i + 1)
@@ -77,11 +68,6 @@ void ConsoleView::draw()
     if (!changes) return;
     arrange();
     updateGeometry();
-}
-
-bool ConsoleView::isPreview() const
-{
-    return m_editor.document.console().preview.has_value();
 }
 
 int ConsoleView::columns(int width) const
@@ -110,103 +96,51 @@ QSize ConsoleView::minimumSizeHint() const
     return {moduleWidth, moduleHeight};
 }
 
-void ConsoleView::resizeEvent(QResizeEvent *)
-{
-    arrange();
-}
-
 QRect ConsoleView::placeOf(int position) const
 {
     const ConsoleModule *module = m_modules.value(position / perModule);
     return module ? module->placeOf(position % perModule).translated(module->pos()) : QRect();
 }
 
-int ConsoleView::cellAt(QPoint at) const
+bool ConsoleView::isCarrying() const
 {
-    for (int i = 0; i < m_modules.size(); ++i) {
-        if (!m_modules[i]->geometry().contains(at)) continue;
-        const int strip = m_modules[i]->stripAt(at - m_modules[i]->pos());
-        return strip < 0 ? -1 : i * perModule + strip;
-    }
-    return -1;
+    const S6Editor::Drag &drag = m_editor.document.drag();
+    return !isPreview() && (!drag.tracks.isEmpty() || !drag.faders.isEmpty());
+}
+
+void ConsoleView::carry(int position)
+{
+    if (!isPreview()) m_editor.document.dragFaders(position);
+}
+
+QString ConsoleView::textOf(int position) const
+{
+    const QString &name = m_faders[position].strip.name;
+    return name.isEmpty() ? "fader " + QString::number(position + 1) : name;
+}
+
+void ConsoleView::aim(int position)
+{
+    m_editor.document.dragOver(position < 0 ? std::nullopt : std::optional(position));
 }
 
 void ConsoleView::click(int position, Qt::KeyboardModifiers modifiers)
 {
+    if (!isPreview()) m_editor.document.clickFader(position, clickOf(modifiers));
+}
+
+void ConsoleView::reach(int position, Qt::KeyboardModifiers modifiers)
+{
     if (isPreview()) return;
-    setCurrent(position);
-    m_editor.document.clickFader(position, clickOf(modifiers));
+    if (const QStringList picked = m_editor.document.trackList().picked; !picked.isEmpty()) {
+        m_editor.document.dragTracks(picked.first());
+        aim(position);
+    } else if (!(modifiers & Qt::ControlModifier)) { // Command and the space bar then add it
+        click(position, modifiers);
+    }
 }
 
-void ConsoleView::mousePressEvent(QMouseEvent *event)
+Action ConsoleView::clearing(int position)
 {
-    m_pressed = event->button() == Qt::LeftButton ? cellAt(event->pos()) : -1;
-    m_pressedAt = event->pos();
-    m_byKeys = false;
-}
-
-void ConsoleView::mouseMoveEvent(QMouseEvent *event)
-{
-    const int way = (event->pos() - m_pressedAt).manhattanLength();
-    if (m_pressed >= 0 && !isPreview() && way >= QApplication::startDragDistance())
-        drag(std::exchange(m_pressed, -1));
-}
-
-void ConsoleView::mouseReleaseEvent(QMouseEvent *event)
-{
-    const int pressed = std::exchange(m_pressed, -1);
-    if (pressed >= 0 && cellAt(event->pos()) == pressed) click(pressed, event->modifiers());
-}
-
-void ConsoleView::drag(int position)
-{
-    S6EditorModel &document = m_editor.document;
-    document.dragFaders(position);
-    const Strip &strip = m_faders[position].strip;
-    auto *data = new QMimeData;
-    data->setData(List::dragFormat, {});
-    data->setText(strip.name.isEmpty() ? "fader " + QString::number(position + 1) : strip.name);
-    auto *drag = new QDrag(this);
-    drag->setMimeData(data);
-    drag->setPixmap(grab(placeOf(position)));
-    drag->exec(Qt::MoveAction);
-    document.endDrag(); // the document outlives this view
-}
-
-void ConsoleView::dragEnterEvent(QDragEnterEvent *event)
-{
-    const S6Editor::Drag &drag = m_editor.document.drag();
-    const bool ours = event->mimeData()->hasFormat(List::dragFormat) &&
-                      (!drag.tracks.isEmpty() || !drag.faders.isEmpty());
-    event->setAccepted(ours && !isPreview());
-}
-
-void ConsoleView::dragMoveEvent(QDragMoveEvent *event)
-{
-    const int over = cellAt(event->position().toPoint());
-    m_editor.document.dragOver(over < 0 ? std::nullopt : std::optional(over));
-    event->setAccepted(over >= 0);
-}
-
-void ConsoleView::dragLeaveEvent(QDragLeaveEvent *)
-{
-    m_editor.document.dragOver({});
-}
-
-void ConsoleView::dropEvent(QDropEvent *event)
-{
-    const int over = cellAt(event->position().toPoint());
-    if (over < 0) return;
-    event->acceptProposedAction();
-    setCurrent(over);
-    m_editor.document.drop(over);
-}
-
-void ConsoleView::contextMenuEvent(QContextMenuEvent *event)
-{
-    const bool byKeys = event->reason() == QContextMenuEvent::Keyboard;
-    const int position = byKeys ? current() : cellAt(event->pos());
-    if (position < 0 || position >= count() || isPreview()) return;
-    openMenu(this, byKeys ? mapToGlobal(placeOf(position).center()) : event->globalPos(),
-             {clearAction(m_editor, position)});
+    return isPreview() ? Action() : clearAction(m_editor, position);
 }

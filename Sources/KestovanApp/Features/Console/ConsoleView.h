@@ -3,22 +3,20 @@
 #include "KestovanApp/Features/Console/Board.h"
 #include "KestovanApp/Features/Console/ConsoleStrips.h"
 
-// The faders of the console in modules of eight, as many side by side as fit. Mouse and keyboard do
-// the same: arrows choose, with Option they carry the chosen faders along, Return puts down what is
-// carried or clicks, Escape lets go, Delete clears.
+// The faders of the console in modules of eight, as many side by side as fit.
 class ConsoleView : public Board {
 public:
     explicit ConsoleView(ConsoleEditor &editor);
+    ~ConsoleView() override { m_editor.document.endDrag(); }
 
     int count() const override { return int(m_faders.size()); }
     const ConsoleFader &fader(int position) const { return m_faders[position]; }
     QRect placeOf(int position) const override;
-    int cellAt(QPoint at) const override;
     QString label(int position) const override { return m_faders[position].label; }
     QString note(int position) const override { return m_faders[position].strip.note; }
     bool isSelected(int position) const override { return m_faders[position].strip.selected; }
-    void press(int position) override { click(position); }
-    void click(int position, Qt::KeyboardModifiers modifiers = {});
+    bool isCarrying() const override;
+    void carry(int position) override;
 
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
@@ -26,35 +24,23 @@ public:
     QSize sizeHint() const override { return minimumSizeHint(); }
 
 protected:
-    void resizeEvent(QResizeEvent *event) override;
-    void mousePressEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
-    void contextMenuEvent(QContextMenuEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
-    void focusOutEvent(QFocusEvent *event) override;
-    void dragEnterEvent(QDragEnterEvent *event) override;
-    void dragMoveEvent(QDragMoveEvent *event) override;
-    void dragLeaveEvent(QDragLeaveEvent *event) override;
-    void dropEvent(QDropEvent *event) override;
+    QString textOf(int position) const override;
+    void aim(int position) override;
+    void putDown(int position) override { m_editor.document.drop(position); }
+    void letGo() override { m_editor.document.endDrag(); }
+    void click(int position, Qt::KeyboardModifiers modifiers) override;
+    void reach(int position, Qt::KeyboardModifiers modifiers) override;
+    Action clearing(int position) override;
+    void refresh() override;
+    void resizeEvent(QResizeEvent *) override { arrange(); }
 
 private:
     void show(const QList<ConsoleFader> &faders);
-    void draw();
     void arrange();
     int columns(int width) const;
-    bool isPreview() const;
-    void drag(int position);
-    void moveCursor(int by, Qt::KeyboardModifiers modifiers);
-    void carryTo(int position);
-    void pressReturn(Qt::KeyboardModifiers modifiers);
+    bool isPreview() const { return m_editor.document.console().preview.has_value(); }
 
     ConsoleEditor &m_editor;
     QList<ConsoleFader> m_faders;
     QList<ConsoleModule *> m_modules;
-    bool m_byKeys = false; // the cursor shows
-    bool m_carrying = false;
-    int m_pressed = -1;
-    QPoint m_pressedAt;
 };

@@ -1,9 +1,7 @@
 #include "KestovanApp/Features/Console/KnobBoard.h"
 
 #include "KestovanApp/Layout/LineView.h"
-#include "KestovanApp/Layout/Menus.h"
 
-#include <QContextMenuEvent>
 #include <QHelpEvent>
 #include <QToolTip>
 
@@ -85,13 +83,6 @@ void KnobBoard::resizeEvent(QResizeEvent *)
     arrange();
 }
 
-int KnobBoard::cellAt(QPoint at) const
-{
-    for (int i = 0; i < count(); ++i)
-        if (m_cells[i].where.contains(at)) return i;
-    return -1;
-}
-
 QString KnobBoard::label(int index) const
 {
     const Cell &cell = m_cells[index];
@@ -131,9 +122,14 @@ bool KnobBoard::event(QEvent *event)
     return true;
 }
 
+QString KnobBoard::textOf(int cell) const
+{
+    return m_cells[cell].knob ? m_cells[cell].knob->shownName() : QString();
+}
+
 void KnobBoard::carry(int cell)
 {
-    if (!m_editable || cell < 0 || !m_cells[cell].knob) return;
+    if (!m_editable || !m_cells[cell].knob) return;
     m_carried = cell;
     aim(-1);
 }
@@ -146,68 +142,32 @@ void KnobBoard::aim(int cell)
 
 void KnobBoard::letGo()
 {
-    m_carried = m_target = m_pressed = -1;
-    m_offset = {};
+    m_carried = m_target = -1;
     update();
 }
 
-void KnobBoard::drop()
+void KnobBoard::press(int cell, Qt::KeyboardModifiers modifiers)
 {
-    const int from = m_carried, to = m_target;
-    const QString id = m_map.id();
-    letGo();
-    if (from < 0 || to < 0) return;
-    const KnobMap::Place source = m_cells[from].place, target = m_cells[to].place;
-    setCurrent(to);
-    if (source.layout == target.layout && source.page == target.page)
-        m_edits.swap(id, source.layout, source.page, source.cell, target.cell);
-    else
-        m_edits.copy(id, source, target);
-}
-
-void KnobBoard::clear(int cell)
-{
-    if (m_editable && cell >= 0 && cell < count() && m_cells[cell].knob)
-        m_edits.clear(m_map.id(), m_cells[cell].place);
-}
-
-void KnobBoard::press(int cell)
-{
+    if (isCarrying()) return Board::press(cell, modifiers);
     setCurrent(cell);
-    if (m_carried < 0) return carry(cell);
-    aim(cell);
-    drop();
+    carry(cell);
 }
 
-void KnobBoard::mousePressEvent(QMouseEvent *event)
+void KnobBoard::putDown(int cell)
 {
-    m_byKeys = false;
-    m_pressed = event->button() == Qt::LeftButton ? cellAt(event->pos()) : -1;
-    m_pressedAt = event->pos();
-    if (m_pressed >= 0) setCurrent(m_pressed);
+    const KnobMap::Place source = m_cells[m_carried].place, target = m_cells[cell].place;
+    letGo();
+    if (source == target) return;
+    if (source.layout == target.layout && source.page == target.page)
+        m_edits.swap(m_map.id(), source.layout, source.page, source.cell, target.cell);
+    else
+        m_edits.copy(m_map.id(), source, target);
 }
 
-void KnobBoard::mouseMoveEvent(QMouseEvent *event)
+Action KnobBoard::clearing(int cell)
 {
-    if (m_pressed < 0) return;
-    const QPoint way = event->pos() - m_pressedAt;
-    if (m_carried < 0 && way.manhattanLength() >= 3) carry(m_pressed);
-    if (m_carried < 0) return;
-    m_offset = way;
-    aim(cellAt(event->pos()));
-}
-
-void KnobBoard::mouseReleaseEvent(QMouseEvent *)
-{
-    if (std::exchange(m_pressed, -1) >= 0) drop();
-}
-
-void KnobBoard::contextMenuEvent(QContextMenuEvent *event)
-{
-    const bool byKeys = event->reason() == QContextMenuEvent::Keyboard;
-    const int index = byKeys ? current() : cellAt(event->pos());
-    if (!m_editable || index < 0 || index >= count() || !m_cells[index].knob) return;
-    openMenu(this, byKeys ? mapToGlobal(m_cells[index].where.center()) : event->globalPos(),
-             {{.title = m_cells[index].isFader() ? "Clear Fader" : "Clear Knob",
-               .run = [this, place = m_cells[index].place] { m_edits.clear(m_map.id(), place); }}});
+    if (!m_editable || !m_cells[cell].knob) return {};
+    return {
+        .title = m_cells[cell].isFader() ? "Clear Fader" : "Clear Knob",
+        .run = [this, id = m_map.id(), place = m_cells[cell].place] { m_edits.clear(id, place); }};
 }

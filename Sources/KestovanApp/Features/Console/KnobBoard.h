@@ -5,8 +5,7 @@
 #include "KestovanApp/Model/ConsoleKnobMaps.h"
 
 // The layouts of one knob map as grids of knobs and faders. A knob put down on its own page changes
-// places; elsewhere it is copied. The same by keys: Option and arrows carry it, Return puts it
-// down, Escape lets go, Delete clears.
+// places; elsewhere it is copied.
 class KnobBoard : public Board {
 public:
     explicit KnobBoard(S6KnobMapEdits &edits) : m_edits(edits) { setAccessibleName("Knobs"); }
@@ -23,10 +22,11 @@ public:
 
     int count() const override { return int(m_cells.size()); }
     QRect placeOf(int cell) const override { return m_cells[cell].where; }
-    int cellAt(QPoint at) const override;
     QString label(int cell) const override;
     bool isSelected(int cell) const override { return cell == m_carried; }
-    void press(int cell) override;
+    void press(int cell, Qt::KeyboardModifiers modifiers = {}) override;
+    bool isCarrying() const override { return m_carried >= 0; }
+    void carry(int cell) override;
 
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
@@ -34,16 +34,14 @@ public:
     QSize sizeHint() const override { return minimumSizeHint(); }
 
 protected:
+    QString textOf(int cell) const override;
+    void aim(int cell) override;
+    void putDown(int cell) override;
+    void letGo() override;
+    Action clearing(int cell) override;
     bool event(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
-    void mousePressEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
-    void contextMenuEvent(QContextMenuEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
-    void focusOutEvent(QFocusEvent *event) override;
 
 private:
     struct Text {
@@ -63,20 +61,13 @@ private:
     void arrange();
     QString helpOf(const Cell &cell) const;
     void drawCell(QPainter &painter, int index) const;
-    void carry(int cell);
-    void aim(int cell);
-    void drop();
-    void letGo();
-    void clear(int cell);
-    int neighbour(int key) const;
 
     S6KnobMapEdits &m_edits;
     KnobMap m_map;
     QList<KnobMap::Grid> m_grids;
-    bool m_editable = false, m_byKeys = false;
+    bool m_editable = false;
     QList<Cell> m_cells;
     QList<Text> m_texts;
     QList<int> m_rules;
-    int m_pressed = -1, m_carried = -1, m_target = -1;
-    QPoint m_pressedAt, m_offset; // of what is carried with the mouse
+    int m_carried = -1, m_target = -1;
 };

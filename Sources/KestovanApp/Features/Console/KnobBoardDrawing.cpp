@@ -1,6 +1,5 @@
 #include "KestovanApp/Features/Console/KnobBoard.h"
 
-#include <QKeyEvent>
 #include <QPainter>
 
 static void drawKnob(QPainter &painter, QPointF centre, const KnobMap::Knob *knob)
@@ -46,7 +45,7 @@ void KnobBoard::drawCell(QPainter &painter, int index) const
     const Cell &cell = m_cells[index];
     const Theme &theme = Theme::of();
     const QRect where = cell.where;
-    const bool ring = m_byKeys && hasFocus() && index == current();
+    const bool ring = showsCurrent(index);
     if (index == m_target || ring) {
         painter.setBrush(index == m_target ? washed(theme.accent, 0.25) : QColor(Qt::transparent));
         painter.setPen(ring ? QPen(washed(theme.link, 0.6), 2) : QPen(Qt::NoPen));
@@ -88,72 +87,10 @@ void KnobBoard::paintEvent(QPaintEvent *)
         painter.fillRect(0, rule, width(), 1, theme.line);
     for (int i = 0; i < count(); ++i)
         if (i != m_carried) drawCell(painter, i);
-    if (m_carried < 0) return;
-    // What is carried by keys lies over its target.
-    const bool byKeys = m_pressed < 0 && m_target >= 0;
+    // What is carried by keys lies over its target; the mouse has a picture of it.
+    if (m_carried < 0 || !isByKeys()) return;
     painter.setOpacity(0.7);
-    painter.translate(byKeys ? m_cells[m_target].where.center() - m_cells[m_carried].where.center()
-                             : m_offset);
+    if (m_target >= 0)
+        painter.translate(m_cells[m_target].where.center() - m_cells[m_carried].where.center());
     drawCell(painter, m_carried);
-}
-
-// The nearest cell in the direction of an arrow key.
-int KnobBoard::neighbour(int key) const
-{
-    const bool across = key == Qt::Key_Left || key == Qt::Key_Right;
-    const int sign = key == Qt::Key_Left || key == Qt::Key_Up ? -1 : 1;
-    const QPoint here = m_cells[current()].where.center();
-    int found = current(), best = std::numeric_limits<int>::max();
-    for (int i = 0; i < count(); ++i) {
-        const QPoint way = m_cells[i].where.center() - here;
-        const int along = sign * (across ? way.x() : way.y());
-        const int aside = std::abs(across ? way.y() : way.x());
-        if (along <= 0 || (across && aside)) continue;
-        if (const int distance = along + 3 * aside; distance < best) {
-            best = distance;
-            found = i;
-        }
-    }
-    return found;
-}
-
-void KnobBoard::keyPressEvent(QKeyEvent *event)
-{
-    if (!count()) return Board::keyPressEvent(event);
-    m_byKeys = true;
-    switch (event->key()) {
-    case Qt::Key_Left:
-    case Qt::Key_Right:
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-        if (m_carried < 0 && event->modifiers() & Qt::AltModifier) carry(current());
-        setCurrent(neighbour(event->key()));
-        if (m_carried >= 0) aim(current());
-        update();
-        return showCurrent();
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-    case Qt::Key_Space:
-        return press(current());
-    case Qt::Key_Delete:
-    case Qt::Key_Backspace:
-        return clear(current());
-    case Qt::Key_Escape:
-        if (m_carried >= 0) return letGo();
-        break;
-    default:
-        break;
-    }
-    Board::keyPressEvent(event);
-}
-
-void KnobBoard::focusInEvent(QFocusEvent *event)
-{
-    if (event->reason() != Qt::MouseFocusReason) m_byKeys = true;
-    update();
-}
-
-void KnobBoard::focusOutEvent(QFocusEvent *)
-{
-    letGo();
 }
