@@ -140,6 +140,19 @@ private Q_SLOTS:
         }
     }
 
+    void aDragThatEndsElsewhereIsOver()
+    {
+        Room room;
+        const QPoint from = room.view.placeOf(4).center(), to = from + QPoint(30, 0);
+        QTest::mousePress(&room.view, Qt::LeftButton, {}, from);
+        QMouseEvent move(QEvent::MouseMove, to, room.view.mapToGlobal(to), Qt::NoButton,
+                         Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&room.view, &move); // offscreen it ends there
+        QTest::mouseRelease(&room.view, Qt::LeftButton, {}, to);
+        QCOMPARE(room.document.drag(), Drag());
+        QVERIFY(room.document.document().undo.isEmpty());
+    }
+
     void refusesWhatOthersDrag()
     {
         Room room;
@@ -228,6 +241,36 @@ private Q_SLOTS:
         QCOMPARE(room.window.width(), size.width());
         QVERIFY(room.window.minimumSizeHint().width() <= 1180);
         QVERIFY(room.label(1).contains("R&B <img src=x> www"));
+    }
+
+    void theTrackListCanBeWider()
+    {
+        Room room;
+        RowList &tracks = *listOf(room.window, "Tracks");
+        room.window.resize(1440, 800);
+        turn();
+        const int before = tracks.width();
+        const auto drag = [&](int by) {
+            const QPoint edge(tracks.mapTo(&room.window, QPoint(tracks.width(), 300)));
+            QWidget *grip = room.window.childAt(edge);
+            const QPoint from = grip->mapFrom(&room.window, edge), to = from + QPoint(by, 0);
+            QTest::mousePress(grip, Qt::LeftButton, {}, from);
+            QMouseEvent move(QEvent::MouseMove, to, grip->mapToGlobal(to), Qt::NoButton,
+                             Qt::LeftButton, {});
+            QCoreApplication::sendEvent(grip, &move);
+            QTest::mouseRelease(grip, Qt::LeftButton, {}, to);
+            turn();
+        };
+        drag(60);
+        QCOMPARE(tracks.width(), before + 60);
+        drag(400);
+        QCOMPARE(tracks.width(), 380);
+        room.window.resize(room.window.minimumSize());
+        turn();
+        QCOMPARE(room.window.size(), QSize(1180, 760));
+        QCOMPARE(tracks.width(), 300);
+        drag(-400);
+        QCOMPARE(tracks.width(), 200);
     }
 
     void listsLayouts()

@@ -5,6 +5,7 @@
 #include "KestovanApp/Layout/Layouts.h"
 #include "KestovanApp/Layout/LineView.h"
 #include "KestovanApp/Layout/RowList.h"
+#include "KestovanApp/Layout/RuleView.h"
 
 #include <QKeyEvent>
 #include <QMimeData>
@@ -56,14 +57,6 @@ private:
 class SpaceView : public QWidget {
 public:
     void set(const Space &) {}
-};
-
-class RuleView : public QWidget {
-public:
-    void set(const Rule &) {}
-
-protected:
-    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), Theme::of().line); }
 };
 
 class ScrollingPane : public QScrollArea {
@@ -233,7 +226,6 @@ void Pane::prepareLayout()
     }
     layout()->setContentsMargins(m_now.margins);
     layout()->setSpacing(m_now.spacing);
-    setMinimumHeight(m_now.height);
     if (m_now.width) setFixedWidth(m_now.width);
     setAcceptDrops(bool(m_now.dropped));
 }
@@ -243,6 +235,7 @@ void Pane::set(const Group &group)
     m_setting = true;
     const Group before = std::exchange(m_now, group);
     if (before.ground != group.ground || before.tone != group.tone) update();
+    if (before.height != group.height) setMinimumHeight(group.height); // else a window's own stays
     if (before.flow != group.flow) delete layout(); // the views stay, and are laid out anew
     prepareLayout();
     const QStringList ids = idsOf(group.parts);

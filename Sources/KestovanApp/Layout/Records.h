@@ -199,7 +199,10 @@ struct Space {
     bool operator==(const Space &) const = default;
 };
 
+// With `move`, the part before it can be made as wide as that.
 struct Rule {
+    int least = 0, most = 0;
+    Handler<void(int)> move = {};
     bool operator==(const Rule &) const = default;
 };
 

@@ -19,7 +19,7 @@ QFont fitted(QFont font, const QString &name, double width)
     double longest = 0;
     for (const QString &word : name.split(' '))
         longest = qMax(longest, metrics.horizontalAdvance(word) + 1);
-    if (longest > width) font.setStretch(qMax(82, int(100 * width / longest)));
+    if (longest > width) font.setStretch(qMax(75, int(100 * width / longest)));
     return font;
 }
 

@@ -9,6 +9,7 @@
 // Which parts of the console editor's window are shown.
 struct ConsolePanels {
     bool tracks = true, inspector = true, import = false;
+    int trackWidth = 240;
     bool operator==(const ConsolePanels &) const = default;
 };
 

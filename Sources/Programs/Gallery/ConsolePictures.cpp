@@ -50,4 +50,8 @@ void consolePictures(Gallery &gallery)
     gallery.take("console-import", window);
     document.preview(editor.import.source()->layouts.first());
     gallery.take("console-preview", window);
+    document.preview({});
+    document.clickFader(2);
+    window.resize(window.minimumSize());
+    gallery.take("console-small", window);
 }

@@ -1,5 +1,6 @@
 #include "KestovanApp/Features/Console/Board.h"
 
+#include "KestovanApp/Layout/LineView.h"
 #include "KestovanApp/Layout/Menus.h"
 
 #include <QAccessible>
@@ -9,6 +10,7 @@
 #include <QMimeData>
 #include <QPointer>
 #include <QScrollArea>
+#include <QToolTip>
 
 Board::Board()
 {
@@ -28,6 +30,14 @@ void Board::press(int cell, Qt::KeyboardModifiers modifiers)
 {
     setCurrent(cell);
     isCarrying() ? putDown(cell) : click(cell, modifiers);
+}
+
+bool Board::event(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip) return QWidget::event(event);
+    const auto *asked = static_cast<QHelpEvent *>(event);
+    QToolTip::showText(asked->globalPos(), helpText(helpAt(asked->pos())), this);
+    return true;
 }
 
 void Board::mousePressEvent(QMouseEvent *event)

@@ -26,6 +26,7 @@ public:
     void openMenuOn(int cell) { openMenuOn(cell, mapToGlobal(placeOf(cell).center())); }
 
 protected:
+    virtual QString helpAt(QPoint at) const = 0;
     virtual QString textOf(int cell) const = 0; // for other programs that it is dragged to
     virtual void aim(int cell) = 0;             // with what is carried; -1: at none
     virtual void putDown(int cell) = 0;
@@ -39,6 +40,7 @@ protected:
     bool isByKeys() const { return m_byKeys; }
     bool showsCurrent(int cell) const { return m_byKeys && hasFocus() && cell == m_cursor; }
 
+    bool event(QEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;

@@ -89,7 +89,9 @@ Group consoleToolbar(ConsoleEditor &editor)
                              .submenu = sessionEntries(editor)},
                       "session")
               << Space{2 * Theme::step};
-    parts << Part(title, "title") << Space{Theme::step} << Part(subtitle, "subtitle") << Space{};
+    parts << Part(Group{.parts = {Part(title, "title"), Part(subtitle, "subtitle")}, .spacing = 1},
+                  "names")
+          << Space{};
     if (!open) return bar(parts);
     const S6Editor::Document &now = document.document();
     parts << Segments{.titles = {"Layouts", "Locked Faders", "Knob Maps"},

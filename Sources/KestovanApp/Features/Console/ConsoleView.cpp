@@ -113,6 +113,14 @@ void ConsoleView::carry(int position)
     if (!isPreview()) m_editor.document.dragFaders(position);
 }
 
+QString ConsoleView::helpAt(QPoint at) const
+{
+    const int over = cellAt(at);
+    if (over < 0) return {};
+    const Strip &strip = m_faders[over].strip;
+    return strip.note.isEmpty() ? strip.name : strip.name + '\n' + strip.note;
+}
+
 QString ConsoleView::textOf(int position) const
 {
     const QString &name = m_faders[position].strip.name;

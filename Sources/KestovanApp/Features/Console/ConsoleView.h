@@ -24,6 +24,7 @@ public:
     QSize sizeHint() const override { return minimumSizeHint(); }
 
 protected:
+    QString helpAt(QPoint at) const override; // names are cut off
     QString textOf(int position) const override;
     void aim(int position) override;
     void putDown(int position) override { m_editor.document.drop(position); }

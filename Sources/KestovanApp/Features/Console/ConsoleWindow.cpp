@@ -11,10 +11,13 @@ using S6Editor::Mode;
 
 namespace {
 
+constexpr int narrowestSide = 200, toolbarNeeds = 880;
+
 struct Shown {
     S6Editor::Document document;
     S6Editor::Mode mode{};
     ConsolePanels panels;
+    int widestSide = 0;
     S6Editor::Notes notes;
     qsizetype picked = 0;
     std::optional<QString> opening, saving;
@@ -32,12 +35,14 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
     editor.setPanels({});
     setMinimumSize(1180, 760);
     resize(1600, 920);
+    m_width = width();
     follow(
         this,
-        [&editor] {
+        [this, &editor] {
             return Shown{editor.document.document(),
                          editor.document.console().mode,
                          editor.panels(),
+                         widestSide(),
                          editor.document.notes(),
                          editor.document.trackList().picked.size(),
                          editor.opening(),
@@ -50,6 +55,17 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
                                                 : "S4/S6 Layouts & Locked Faders");
             set(describe());
         });
+}
+
+void ConsoleWindow::resizeEvent(QResizeEvent *event)
+{
+    Pane::resizeEvent(event);
+    m_width = width();
+}
+
+int ConsoleWindow::widestSide() const
+{
+    return std::clamp(m_width - toolbarNeeds, narrowestSide, 380);
 }
 
 // What stands left of the console, in its place and right of it.
@@ -86,9 +102,16 @@ Group ConsoleWindow::describe()
         column({Part(consoleToolbar(m_editor), "toolbar"), Rule{}, Part(row(middle, 0), "middle")});
     right.ground = Group::Page;
     QList<Part> parts{Part(right, "right")};
-    if (panels.tracks)
-        parts = {Part(Group{.parts = {shown.side}, .width = 240}, "side"), Rule{},
+    if (panels.tracks) {
+        const int width = std::min(panels.trackWidth, widestSide());
+        const Rule edge{narrowestSide, widestSide(), [this](int width) {
+                            ConsolePanels now = m_editor.panels();
+                            now.trackWidth = width;
+                            m_editor.setPanels(now);
+                        }};
+        parts = {Part(Group{.parts = {shown.side}, .width = width}, "side"), Part(edge, "edge"),
                  Part(right, "right")};
+    }
     Group window = row(parts, 0);
     window.dropped = [this](const QStringList &files) { m_editor.dropped(files); };
     return window;

@@ -15,6 +15,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     struct Panes {
@@ -22,9 +23,11 @@ private:
         QList<Part> inspector;
     };
     Panes panes();
+    int widestSide() const; // leaves the toolbar what it needs
     Group describe();
 
     ConsoleEditor &m_editor;
+    QProperty<int> m_width;
     TrackListPane m_tracks;
     ConsolePane m_console;
     LayoutListPane m_layouts;

@@ -1,11 +1,6 @@
 #include "KestovanApp/Features/Console/KnobBoard.h"
 
-#include "KestovanApp/Layout/LineView.h"
-
-#include <QHelpEvent>
-#include <QToolTip>
-
-static constexpr int cellWidth = 70, gap = 6, knobHeight = 78, faderHeight = 118, line = 16;
+static constexpr int cellWidth = 70, gap = 6, knobHeight = 82, faderHeight = 122, line = 16;
 
 void KnobBoard::show(const KnobMap &map, const QList<KnobMap::Grid> &grids, bool editable)
 {
@@ -110,16 +105,12 @@ QString KnobBoard::helpOf(const Cell &cell) const
     return help;
 }
 
-bool KnobBoard::event(QEvent *event)
+QString KnobBoard::helpAt(QPoint at) const
 {
-    if (event->type() != QEvent::ToolTip) return Board::event(event);
-    const auto *help = static_cast<QHelpEvent *>(event);
-    const int over = cellAt(help->pos());
-    QString text = over < 0 ? QString() : helpOf(m_cells[over]);
-    for (const Text &one : m_texts)
-        if (one.where.contains(help->pos())) text = one.help;
-    QToolTip::showText(help->globalPos(), helpText(text), this);
-    return true;
+    for (const Text &text : m_texts)
+        if (text.where.contains(at)) return text.help;
+    const int over = cellAt(at);
+    return over < 0 ? QString() : helpOf(m_cells[over]);
 }
 
 QString KnobBoard::textOf(int cell) const

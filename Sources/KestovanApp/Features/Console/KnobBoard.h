@@ -34,12 +34,12 @@ public:
     QSize sizeHint() const override { return minimumSizeHint(); }
 
 protected:
+    QString helpAt(QPoint at) const override;
     QString textOf(int cell) const override;
     void aim(int cell) override;
     void putDown(int cell) override;
     void letGo() override;
     Action clearing(int cell) override;
-    bool event(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 

@@ -61,7 +61,8 @@ void KnobBoard::drawCell(QPainter &painter, int index) const
     QFont font = Theme::font(Theme::Text::Small);
     painter.setFont(font);
     painter.setPen(cell.knob ? theme.text : theme.faint);
-    QRect words(where.left() + 2, where.top() + 6 + shape, where.width() - 4, 28);
+    QRect words(where.left() + 2, where.top() + 6 + shape, where.width() - 4,
+                2 * painter.fontMetrics().height());
     painter.save();
     painter.setClipRect(words, Qt::IntersectClip);
     drawWords(painter, words, cell.knob ? cell.knob->shownName() : "–", 2);

@@ -72,17 +72,19 @@ List sourceList(ConsoleEditor &editor, const QList<KnobMap> &maps)
     for (qsizetype i = 0; i < maps.size(); ++i) {
         const KnobMap &map = maps[i];
         Cell cell = mapCell(map);
-        cell.trailing << Trailing{
-            .text = "Add",
-            .tone = Tone::Accent,
-            .run = [&editor, map] { editor.start(editor.knobMaps.request(map)); },
-            .name = "Add"};
         const QString help =
             knobs.edits.knobIndex(map)
                 ? "The session has a map for this plug-in: add its missing layouts, or "
                   "replace it"
                 : "Add this map to the session";
-        list.rows << Row{.id = rowId(map, i), .cells = {cell}, .help = help};
+        cell.trailing << Trailing{
+            .text = "Add",
+            .tone = Tone::Accent,
+            .width = 28,
+            .run = [&editor, map] { editor.start(editor.knobMaps.request(map)); },
+            .name = "Add",
+            .help = help};
+        list.rows << Row{.id = rowId(map, i), .cells = {cell}};
         if (map == knobs.now().fromSource) selected << list.rows.last().id;
     }
     const auto at = [maps](const QString &id) { return maps.value(id.section(' ', 0, 0).toInt()); };
