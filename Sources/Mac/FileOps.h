@@ -96,12 +96,4 @@ public:
     // watched is passed over.
     [[nodiscard]] virtual std::unique_ptr<FileWatcher> watcher(std::chrono::milliseconds quiet,
                                                                std::function<void()> changed) = 0;
-    // The same of paths that stay.
-    [[nodiscard]] Subscription watch(const QStringList &paths, std::chrono::milliseconds quiet,
-                                     std::function<void()> changed)
-    {
-        const std::shared_ptr<FileWatcher> watching = watcher(quiet, std::move(changed));
-        watching->watch(paths);
-        return Subscription([watching] {});
-    }
 };

@@ -27,19 +27,23 @@ public:
     {
         m_paths.clear();
         for (const QString &path : paths)
-            m_paths << m_files.real(path);
+            m_paths.insert(m_files.real(path));
         for (const QString &path : watched())
             if (!m_paths.contains(path)) m_watcher.removePath(path);
         look();
     }
 
 private:
-    QStringList watched() const { return m_watcher.files() + m_watcher.directories(); }
+    QSet<QString> watched() const
+    {
+        const QStringList paths = m_watcher.files() + m_watcher.directories();
+        return {paths.begin(), paths.end()};
+    }
 
     // What took the place of a watched file has to be watched anew.
     void look()
     {
-        const QStringList already = watched();
+        const QSet<QString> already = watched();
         for (const QString &path : m_paths)
             if (!already.contains(path) && QFileInfo::exists(path)) m_watcher.addPath(path);
     }
@@ -48,7 +52,7 @@ private:
     Clock &m_clock;
     const std::chrono::milliseconds m_quiet;
     const std::function<void()> m_changed;
-    QStringList m_paths; // on the real disk
+    QSet<QString> m_paths; // on the real disk
     QFileSystemWatcher m_watcher;
     Subscription m_report;
 };

@@ -217,6 +217,106 @@ private Q_SLOTS:
         QVERIFY(desk.studio.files.exists(now));
     }
 
+    void twoMacsShareAServer()
+    {
+        LibraryDesk desk;
+        const QString server = "/Volumes/SERVER/Profiles";
+        desk.studio.workspace.mount("SERVER");
+        desk.put(server, desk.named("Anna"));
+        Library theirs(desk.common, desk.signedIn); // on the other Mac
+        desk.library.addLocation(server, false);
+        desk.signedIn.made("Anna");
+        Scope scope;
+        const auto look = [&] {
+            for (Library *library : {&desk.library, &theirs}) {
+                library->refresh();
+                desk.studio.await(library->settled(scope));
+            }
+        };
+        look();
+        const StoredProfile asRead = desk.stored("Anna");
+        const auto useEQ = [](Profile &p) { p.knobMaps = QStringList{"EQ"}; };
+        QVERIFY(theirs.edit(asRead, useEQ));
+        QVERIFY(desk.library.edit(asRead, newVersion));
+        look();
+        for (const Library *library : {&desk.library, &theirs}) {
+            const Profile anna = library->storedProfile("Anna")->profile;
+            QCOMPARE(anna.knobMaps, QStringList{"EQ"});
+            QCOMPARE(anna.proToolsVersion, "2026.3");
+        }
+
+        // What the other changed just before is listed once the file lies elsewhere, too.
+        QVERIFY(theirs.edit(*theirs.storedProfile("Anna"), [](Profile &p) { p.knobMaps = {}; }));
+        QVERIFY(desk.library.move(desk.stored("Anna"), server + "/Anna"));
+        look();
+        QCOMPARE(desk.stored("Anna").profile.knobMaps, std::nullopt);
+        // It isn't brought back by whoever still knew it there.
+        QCOMPARE(theirs.edit(asRead, useEQ).how, Saved::Failed);
+        QVERIFY(!desk.studio.files.exists(asRead.file));
+    }
+
+    void earlierVersionsFollowTheirProfile()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna 14.05"), "json");
+        // From before it was noted whose copies these are.
+        const QString oldest = desk.writer.backupFolder() + "/Anna 14.05.json 2025-03-02 12.00.00";
+        desk.studio.put(oldest, encode(desk.named("Anna")));
+        desk.library.takeOverEarlier();
+        desk.library.refresh();
+        for (const char *name : {"Anna", "Zoë", "Anna 14.05"})
+            desk.signedIn.made(name);
+        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), newVersion));
+        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), [](Profile &p) { p.name = "Zoë"; }));
+        QVERIFY(desk.library.move(desk.stored("Zoë"), "/Users/anna/Shared"));
+        const QString now = desk.stored("Zoë").file;
+        const auto backups = desk.writer.backups(now);
+        QCOMPARE(backups.size(), 4);
+        QCOMPARE(backups.last().path, oldest);
+        // Another profile of the old name doesn't get them.
+        desk.put(desk.rig, desk.named("Anna 14.05"), "json");
+        QCOMPARE(desk.writer.backups(file).size(), 0);
+
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.library.restoreProfile(desk.stored("Zoë"), oldest));
+        QCOMPARE(desk.stored("Anna").profile.proToolsVersion, std::nullopt);
+        QCOMPARE(desk.writer.backups(desk.stored("Anna").file).size(), 5);
+    }
+
+    void nothingIsRestoredWhereNoProfileIsAnyMore()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        desk.signedIn.made("Anna");
+        const StoredProfile anna = desk.stored("Anna");
+        QVERIFY(desk.library.edit(anna, newVersion));
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.dialogs.meanwhile = [&] { desk.studio.files.remove(file); };
+        desk.studio.await(
+            desk.library.restoreProfile(anna, desk.writer.backups(file).first().path));
+        QVERIFY(!desk.studio.files.exists(file));
+        QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't restore “Anna”");
+    }
+
+    void namesAreTheSameHoweverTheyAreWritten()
+    {
+        LibraryDesk desk;
+        const QString composed = "Zoë",
+                      decomposed = composed.normalized(QString::NormalizationForm_D);
+        const QString file = desk.put(desk.rig, desk.named(decomposed));
+        desk.library.refresh();
+        QCOMPARE(desk.stored("ZOË").file, file);
+        QCOMPARE(desk.library.add(desk.named(composed)).how, Saved::Taken);
+        desk.library.select(desk.rig + u'/' + composed + ".kestovan");
+        QCOMPARE(desk.library.selectedFile(), file);
+        desk.signedIn.setKeySession(composed);
+        QVERIFY(desk.library.edit(desk.stored(composed), newVersion));
+        // The same profile, though the letters differ in case.
+        QVERIFY(desk.library.edit(desk.stored(composed), [](Profile &p) { p.name = "ZOË"; }));
+        QCOMPARE(desk.names(), QStringList("ZOË"));
+    }
+
     void aDriveThatHangsHoldsNobodyUp()
     {
         LibraryDesk desk;
@@ -240,6 +340,16 @@ private Q_SLOTS:
                     .edit({"/Volumes/STAGE/Profiles/Ben.kestovan", desk.named("Ben")}, newVersion)
                     .how,
                 Saved::Failed);
+            QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles").how,
+                     Saved::Locked);
+            desk.signedIn.made("Anna");
+            QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles").how,
+                     Saved::Failed);
+            desk.settings.rigFolder.set("/Volumes/STAGE/Studio");
+            desk.library.takeOverEarlier();
+            QCOMPARE(desk.library.add(desk.named("Chloe")).why,
+                     "The folder “STAGE” can't be reached right now.");
+            desk.settings.rigFolder.set({});
         }
         desk.settle();
         QTRY_COMPARE(desk.names(), QStringList({"Anna", "Ben"}));

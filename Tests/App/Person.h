@@ -10,6 +10,7 @@ public:
     struct Reply {
         QString button; // how its title begins; none: cancels
         std::optional<Clock::Duration> after = std::chrono::seconds(2); // none: once back
+        QString text = {};                                              // typed into the field
     };
     explicit Person(Clock &clock) : m_clock(clock) {}
 
@@ -28,6 +29,7 @@ public:
             return m_back.subscribe([resume = std::move(resume)] { resume(); });
         });
         Answer answer{question.cancel >= 0 ? question.cancel : int(question.buttons.size()) - 1};
+        answer.text = reply.text;
         for (int i = 0; i < question.buttons.size(); ++i)
             if (!reply.button.isEmpty() && question.buttons[i].startsWith(reply.button))
                 answer.button = i;

@@ -82,8 +82,8 @@ private Q_SLOTS:
         const QString folder = "/Users/anna/Documents", file = folder + "/notes";
         studio.put(file, "1");
         int changes = 0;
-        const auto watch =
-            studio.files.watch({folder, file, "/nowhere"}, 400ms, [&changes] { ++changes; });
+        const auto watcher = studio.files.watcher(400ms, [&changes] { ++changes; });
+        watcher->watch({folder, file, "/nowhere"});
         studio.put(folder + "/new", "");
         studio.put(folder + "/newer", "");
         studio.runUntil([&] { return changes > 0; });
@@ -117,7 +117,8 @@ private Q_SLOTS:
         const QString file = "/Users/anna/Documents/notes";
         studio.put(file, "1");
         int changes = 0;
-        const auto watch = studio.files.watch({file}, 400ms, [&changes] { ++changes; });
+        const auto watcher = studio.files.watcher(400ms, [&changes] { ++changes; });
+        watcher->watch({file});
         for (const int reports : {1, 2, 3}) {
             studio.put("/Users/anna/Documents/.new", "2");
             studio.files.replaceItem(file, "/Users/anna/Documents/.new");

@@ -7,6 +7,16 @@
 
 using Questions::quoted;
 
+// A pasted name may; no marker can.
+static bool hasLineBreaks(const QString &name)
+{
+    return std::ranges::any_of(name, [](QChar sign) {
+        return sign.category() == QChar::Other_Control ||
+               sign.category() == QChar::Separator_Line ||
+               sign.category() == QChar::Separator_Paragraph;
+    });
+}
+
 QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
 {
     const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
@@ -110,9 +120,14 @@ QCoro::Task<> SessionFollower::matchSurfaces(StoredProfile profile)
 
 QCoro::Task<> SessionFollower::capture(QString name, bool addMarker)
 {
+    if (hasLineBreaks(name)) {
+        m_common.messages.showError("Couldn't save profile", "A name can't contain line breaks.");
+        co_return;
+    }
     const Saved created = co_await m_capture.create(name);
     if (!created) {
-        m_common.messages.showError(created.how == Saved::Taken ? quoted(name) + " already exists"
+        const QString listed = created.profile.profile.name; // in its own letter case
+        m_common.messages.showError(created.how == Saved::Taken ? quoted(listed) + " already exists"
                                                                 : QString("Couldn't save profile"),
                                     created.why);
         co_return;
@@ -196,6 +211,7 @@ std::optional<QString> SessionFollower::nameProblem(const QString &name, const Q
     if (name.isEmpty()) return "Enter a name.";
     if (characterCount(name) > 64) return "Use 64 characters or fewer.";
     if (name.contains(u'/') || name.contains(u':')) return "A name can't contain “/” or “:”.";
+    if (hasLineBreaks(name)) return "A name can't contain line breaks.";
     if (sameIgnoringCase(name, ProfilePlaces::roomName))
         return quoted(name) + " is the Room Default's name.";
     if (sameIgnoringCase(name, old)) return {};
@@ -235,6 +251,27 @@ QCoro::Task<> SessionFollower::renameProfile(StoredProfile profile)
     if (turn == Turn::Go) co_await renameMarker(profile, name, then);
 }
 
+// False: the open session has no marker of that profile.
+QCoro::Task<bool> SessionFollower::renameLocation(PTSL::Connection connection, QString old,
+                                                  QString name)
+{
+    co_return co_await connection.renameLocation(
+        [old](const QString &location) {
+            const auto named = SessionFile::profileName(location);
+            return named && sameIgnoringCase(*named, old);
+        },
+        SessionFile::marker(name), AppName(m_common.mac).display() + " profile: " + name);
+}
+
+QCoro::Task<bool> SessionFollower::renamedBack(QString name, QString old)
+{
+    try {
+        co_return co_await renameLocation(co_await m_common.ptsl.connect(m_scope), name, old);
+    } catch (const Failure &) {
+        co_return false;
+    }
+}
+
 QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name, Run then)
 {
     const QString old = profile.profile.name, marker = SessionFile::marker(old);
@@ -242,23 +279,34 @@ QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name,
         m_common.messages.showError("Couldn't rename " + quoted(old),
                                     why + " Nothing was changed.");
     };
+    const auto latest = m_library.at(profile.file);
     if (!m_common.proTools.still(then) || whyNotRenamed(profile.ref())) {
         refuse("The session changed before the marker could be renamed.");
         co_return;
     }
+    if (!latest || !sameText(latest->profile.name, old) ||
+        !m_common.mac.files.exists(latest->file)) {
+        refuse("The profile was moved, renamed or removed in the meantime.");
+        co_return;
+    }
     std::optional<QString> why;
-    bool found = false;
+    bool found = false, unsaved = false;
     try {
         const PTSL::Connection connection = co_await m_common.ptsl.connect(m_scope);
-        found = co_await connection.renameLocation(
-            [old](const QString &location) {
-                const auto named = SessionFile::profileName(location);
-                return named && sameIgnoringCase(*named, old);
-            },
-            SessionFile::marker(name), AppName(m_common.mac).display() + " profile: " + name);
+        found = unsaved = co_await renameLocation(connection, old, name);
         if (found) co_await connection.saveSession();
+        unsaved = false;
     } catch (const Failure &failure) {
         why = failure.text();
+    }
+    if (unsaved && !co_await renamedBack(name, old)) {
+        m_common.messages.showError(
+            "Couldn't rename the marker",
+            "Pro Tools didn't save the session, so the profile wasn't renamed. The open session "
+            "still has the marker " +
+                quoted(SessionFile::marker(name)) + ", unsaved: rename it back to " +
+                quoted(marker) + " before you save. (" + *why + ")");
+        co_return;
     }
     if (why) {
         m_common.messages.showError("Couldn't rename the marker",
@@ -271,7 +319,7 @@ QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name,
         refuse("The open session has no memory location named " + quoted(marker) + ".");
         co_return;
     }
-    const Saved saved = m_library.edit(profile, [&name](Profile &renamed) { renamed.name = name; });
+    const Saved saved = m_library.edit(*latest, [&name](Profile &renamed) { renamed.name = name; });
     if (!saved) {
         m_common.messages.showError(
             "The marker was renamed, but the profile wasn't",

@@ -6,7 +6,7 @@ using namespace std::chrono_literals;
 
 Library::Library(Common &common, SignedIn &signedIn)
     : m_common(common), m_signedIn(signedIn), m_places(common.mac, common.settings),
-      m_reachability(common.mac),
+      m_reachability(common.mac), m_watcher(common.mac.files.watcher(400ms, [this] { refresh(); })),
       m_reachable(m_reachability.changed.subscribe([this] { refresh(); }))
 {
 }
@@ -23,9 +23,12 @@ QList<ProfileLocation> Library::locations() const
 
 std::optional<StoredProfile> Library::at(const QString &file) const
 {
-    for (const StoredProfile &profile : profiles())
-        if (profile.file == file) return profile;
-    return {};
+    const QList<StoredProfile> all = profiles();
+    auto found = std::ranges::find(all, file, &StoredProfile::file);
+    if (found == all.end())
+        found = std::ranges::find_if(
+            all, [&](const StoredProfile &profile) { return sameText(profile.file, file); });
+    return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
 std::optional<StoredProfile> Library::storedProfile(const QString &name) const
@@ -90,20 +93,21 @@ QMap<QString, CopyInUse> Library::notInUse(const Listed &now)
     return others;
 }
 
-bool Library::isListed(const QString &file) const
+// As it is listed: others may write "é" in another way.
+std::optional<QString> Library::listedFile(const QString &file) const
 {
-    if (at(file)) return true;
-    return std::ranges::any_of(locations(), [&](const ProfileLocation &location) {
-        return std::ranges::any_of(location.unreadable,
-                                   [&](const auto &one) { return one.file == file; });
-    });
+    if (file.isEmpty()) return {};
+    if (const auto profile = at(file)) return profile->file;
+    for (const ProfileLocation &location : locations())
+        for (const ProfileLocation::Unreadable &one : location.unreadable)
+            if (sameText(one.file, file)) return one.file;
+    return {};
 }
 
 std::optional<QString> Library::selectedFile() const
 {
     if (const std::optional<StoredProfile> held = m_held) return held->file;
-    const QString wanted = m_wanted;
-    if (isListed(wanted)) return wanted;
+    if (const auto wanted = listedFile(m_wanted)) return wanted;
     if (const auto current = m_signedIn.now().current)
         if (const auto profile = storedProfile(*current)) return profile->file;
     const auto all = profiles();
@@ -275,9 +279,7 @@ void Library::watch()
         for (const ProfileFolder::Unreadable &file : folder->unreadable)
             paths << file.file;
     }
-    if (paths == m_watched) return;
-    m_watched = paths;
-    m_watch = m_common.mac.files.watch(paths, 400ms, [this] { refresh(); });
+    if (std::exchange(m_watched, paths) != paths) m_watcher->watch(paths);
 }
 
 void Library::put(const StoredProfile &profile)
@@ -286,7 +288,8 @@ void Library::put(const StoredProfile &profile)
     if (auto &folder = m_folders[parentFolder(profile.file)].read) {
         const auto at = std::ranges::find_if(
             folder->profiles, [&](const auto &other) { return other.stored.file > profile.file; });
-        folder->profiles.insert(at, {profile, m_common.mac.files.target(profile.file)});
+        // Read again at the next look: another Mac may have written it in the meantime.
+        folder->profiles.insert(at, {profile, {}});
     }
     if (isHeld(profile.file)) m_held = profile;
 }

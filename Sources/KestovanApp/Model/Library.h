@@ -73,6 +73,10 @@ public:
     QCoro::Task<> restoreProfile(StoredProfile profile, QString backup);
     QCoro::Task<> loadKeySession(std::optional<QString> hint);
 
+    // These files lie elsewhere now, for another rig folder; `before`: all as they were listed.
+    void tookAlong(const QList<StoredProfile> &before,
+                   const QList<std::pair<QString, QString>> &files);
+
     void addLocation(const QString &folder, bool temporary);
     void removeLocation(const QString &folder);
     void removeTemporary(const QString &volume); // what was listed only while it was there
@@ -104,11 +108,13 @@ private:
     void put(const StoredProfile &profile);
     void drop(const QString &file);
     void moved(const ProfileRef &from, const StoredProfile &to);
-    bool isListed(const QString &file) const;
+    std::optional<QString> listedFile(const QString &file) const;
     bool isHeld(const QString &file) const;
     std::optional<Saved> taken(const QString &name) const;
     std::optional<Saved> refused(const StoredProfile &profile, Allowed allowed = Allowed::ByLock);
+    QString cantReach(const QString &folder) const;
     void relocate(const QString &from, const QString &to);
+    void bringBackups(const QString &from, const QString &to);
     StoredProfile fileNamedAfter(const StoredProfile &profile);
     Saved written(const StoredProfile &asRead, const StoredProfile &now);
     Saved saved(const StoredProfile &now);
@@ -123,7 +129,8 @@ private:
     std::map<QString, Folder> m_folders;                    // by path
     QHash<QString, std::pair<Profile, QString>> m_contents; // by file: its content's hash
     QStringList m_watched;
-    Subscription m_watch, m_reachable;
+    const std::unique_ptr<FileWatcher> m_watcher;
+    Subscription m_reachable, m_takingOver;
     QProperty<Listed> m_listed;
     QProperty<QString> m_wanted; // the file that was selected last
     QProperty<std::optional<StoredProfile>> m_held;

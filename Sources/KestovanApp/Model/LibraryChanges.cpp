@@ -10,18 +10,27 @@
 
 using namespace std::chrono_literals;
 
+static QString isGone(const QString &file)
+{
+    return "The file “" + lastComponent(file) + "” isn't there any more.";
+}
+
 std::optional<Saved> Library::refused(const StoredProfile &profile, Allowed allowed)
 {
     const bool isAllowed = allowed == Allowed::RoomDefault && isRoom(profile.file);
     const auto why = isAllowed ? std::nullopt : m_signedIn.locked(profile.ref());
     if (why) return Saved{Saved::Locked, profile, *why};
-    // The window would stand still for a drive that doesn't answer.
     const QString folder = parentFolder(profile.file);
     if (Reachability::mayTakeLong(folder) && !m_reachability.folderIsThere(folder))
-        return Saved{Saved::Failed, profile,
-                     "The folder " + placeName(folder, m_common.mac.places.home()) +
-                         " can't be reached right now."};
+        return Saved{Saved::Failed, profile, cantReach(folder)};
     return {};
+}
+
+// The window would stand still for a drive that doesn't answer.
+QString Library::cantReach(const QString &folder) const
+{
+    return "The folder " + placeName(folder, m_common.mac.places.home()) +
+           " can't be reached right now.";
 }
 
 // Nobody gets past the lock by putting something beside the Room Default.
@@ -43,8 +52,7 @@ Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profil
     profile.updated = wholeSeconds(m_common.mac.clock.now());
     // A file that someone removed stays so, unless a person still works on what it held.
     if (!m_common.mac.files.exists(asRead.file) && !isHeld(asRead.file))
-        return {Saved::Failed, asRead,
-                "The file “" + lastComponent(asRead.file) + "” isn't there any more."};
+        return {Saved::Failed, asRead, isGone(asRead.file)};
     try {
         return written(asRead, {asRead.file, ProfileFile::write(m_common.writer, asRead.file,
                                                                 profile, asRead.profile)});
@@ -110,8 +118,16 @@ StoredProfile Library::fileNamedAfter(const StoredProfile &profile)
 
 void Library::takeOverEarlier()
 {
-    EarlierProfiles::renameAll(m_common.mac, m_common.writer, {rigFolder(), roomFolder()});
-    EarlierProfiles::moveOld(m_common.mac, rigFolder());
+    const auto work = [mac = AnyThread(m_common.mac), writer = m_common.writer, rig = rigFolder(),
+                       room = roomFolder()] {
+        EarlierProfiles::renameAll(mac, writer, {rig, room});
+        EarlierProfiles::moveOld(mac, writer, rig);
+    };
+    if (!Reachability::mayTakeLong(rigFolder())) return work();
+    m_takingOver = m_common.mac.background.run(Background::Queue::General, work, [this] {
+        m_takingOver.reset();
+        refresh();
+    });
 }
 
 // Later, when whoever saved has finished.
@@ -148,6 +164,7 @@ Saved Library::add(Profile profile, const QString &folder)
     refresh();
     if (!ProfilePlaces::isRoomFolder(m_common.mac, where))
         if (const auto other = taken(profile.name)) return *other;
+    if (m_reachability.hangs(where)) return {Saved::Failed, {{}, profile}, cantReach(where)};
     const QString name = profileFileName(profile, m_common.mac.clock.zone());
     QString file = where + u'/' + name;
     for (int count = 2; m_common.mac.files.exists(file); ++count)
@@ -167,6 +184,11 @@ Saved Library::add(Profile profile, const QString &folder)
 void Library::relocate(const QString &from, const QString &to)
 {
     moveFile(m_common.mac.files, from, to);
+    bringBackups(from, to);
+}
+
+void Library::bringBackups(const QString &from, const QString &to)
+{
     if (!m_common.writer.moved(from, to))
         m_common.messages.say("The earlier versions of “" + lastComponent(to) +
                               "” couldn't be brought along");
@@ -176,6 +198,7 @@ Saved Library::move(const StoredProfile &profile, const QString &folder)
 {
     if (const auto no = refused(profile)) return *no;
     if (const auto why = lockedFolder(folder)) return {Saved::Locked, profile, *why};
+    if (m_reachability.hangs(folder)) return {Saved::Failed, profile, cantReach(folder)};
     const QString name = lastComponent(profile.file);
     const StoredProfile now{standardPath(folder) + u'/' + name, profile.profile};
     try {
@@ -192,6 +215,20 @@ Saved Library::move(const StoredProfile &profile, const QString &folder)
     refresh(); // the others in a folder that is new here
     select(now.file);
     return {Saved::Done, now, {}};
+}
+
+void Library::tookAlong(const QList<StoredProfile> &before,
+                        const QList<std::pair<QString, QString>> &files)
+{
+    for (const auto &[from, to] : files) {
+        bringBackups(from, to);
+        const auto profile = std::ranges::find(before, from, &StoredProfile::file);
+        if (profile == before.end()) continue;
+        if (isHeld(from)) m_held = StoredProfile{to, profile->profile};
+        if (m_wanted.value() == from) m_wanted = to;
+        renamed.notify(profile->ref(), {to, profile->profile.name});
+    }
+    refresh();
 }
 
 Saved Library::trash(const StoredProfile &profile)
@@ -229,14 +266,19 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
                   "into Pro Tools.",
                   {"Restore", "Cancel"}});
     if (answer.button != 0 || isRefused()) co_return;
-    select(profile.file);
+    if (!mac.files.exists(profile.file)) {
+        m_common.messages.showError("Couldn't restore " + name, isGone(profile.file));
+        co_return;
+    }
+    QString restored;
     try {
-        written(profile,
-                {profile.file, ProfileFile::restore(m_common.writer, profile.file,
-                                                    ProfileFile::read(mac.files, backup))});
+        const Profile earlier = ProfileFile::restore(m_common.writer, profile.file,
+                                                     ProfileFile::read(mac.files, backup));
+        restored = written(profile, {profile.file, earlier}).profile.file;
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't restore " + name, failure.text());
         co_return;
     }
+    select(restored);
     m_common.messages.say("Restored " + name + " as it was before " + time);
 }

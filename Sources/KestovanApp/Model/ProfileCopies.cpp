@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/ProfileCopies.h"
 
+#include "KestovanApp/Model/OnServer.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
@@ -113,25 +114,28 @@ QCoro::Task<> ProfileCopies::checkNow()
                               "to keep");
 }
 
-QCoro::Task<std::optional<ProfileCopies::Pair>> ProfileCopies::asTheyAreNow(QString ours,
-                                                                            QString other)
+// Nothing: one can't be read. Whoever asked for it is told.
+QCoro::Task<std::optional<ProfileCopies::Pair>>
+ProfileCopies::asTheyAreNow(QString ours, QString other, Asked asked)
 {
-    const auto look = [ours, other, &files = m_common.mac.files]() -> std::optional<Pair> {
-        try {
-            return compared(files, {ours, ProfileFile::read(files, ours)},
-                            {other, ProfileFile::read(files, other)});
-        } catch (const Failure &) {
-            return {};
-        }
+    const auto look = [ours, other, &files = m_common.mac.files] {
+        return compared(files, {ours, ProfileFile::read(files, ours)},
+                        {other, ProfileFile::read(files, other)});
     };
-    co_return co_await m_common.mac.background.off(m_scope, Queue::General, look);
+    try {
+        co_return co_await onServer(m_common.mac, m_scope, parentFolder(other), look);
+    } catch (const Failure &failure) {
+        if (asked == Asked::ByPerson)
+            m_common.messages.showError("Couldn't compare the copies", failure.text());
+        co_return std::nullopt;
+    }
 }
 
 QCoro::Task<ProfileCopies::End> ProfileCopies::decide(QString ours, QString other, Asked asked)
 {
     Messages &messages = m_common.messages;
     for (;;) {
-        const auto pair = co_await asTheyAreNow(ours, other);
+        const auto pair = co_await asTheyAreNow(ours, other, asked);
         if (!pair) co_return End::Settled;
         const QString name = pair->ours.profile.name, place = placeOf(other);
         if (pair->relation == Relation::Same) {
@@ -181,11 +185,12 @@ QCoro::Task<Saved> ProfileCopies::replace(Pair pair, Replace which)
 QCoro::Task<> ProfileCopies::putLoader(QString folder, PortableLoader::Place place)
 {
     // Two at once would be in each other's way.
-    while (m_placing)
+    const QString drive = Places::volume(folder);
+    while (m_placing.contains(drive))
         co_await m_common.mac.clock.sleep(m_scope, 100ms);
-    m_placing = true;
-    const Subscription ended([this, alive = m_scope.alive()] {
-        if (!alive.expired()) m_placing = false;
+    m_placing << drive;
+    const Subscription ended([this, drive, alive = m_scope.alive()] {
+        if (!alive.expired()) m_placing.remove(drive);
     });
     try {
         co_await m_common.mac.background.off(

@@ -30,7 +30,7 @@ private:
     QCoro::Task<> checkWhenQuiet();
     QCoro::Task<> checkNow();
     QCoro::Task<QList<Pair>> differing();
-    QCoro::Task<std::optional<Pair>> asTheyAreNow(QString ours, QString other);
+    QCoro::Task<std::optional<Pair>> asTheyAreNow(QString ours, QString other, Asked asked);
     QCoro::Task<End> decide(QString ours, QString other, Asked asked);
     QCoro::Task<Saved> replace(Pair pair, CopyQuestion::Replace which);
     QCoro::Task<std::optional<QString>> copyInto(StoredProfile profile, QString folder);
@@ -43,6 +43,7 @@ private:
     SignedIn &m_signedIn;
     Library &m_library;
     const PortableLoader m_loader;
-    bool m_checking = false, m_again = false, m_placing = false;
+    bool m_checking = false, m_again = false;
+    QSet<QString> m_placing; // drives that get a loader just now
     Scope m_scope;
 };

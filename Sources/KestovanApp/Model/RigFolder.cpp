@@ -28,6 +28,7 @@ public:
         }
         try {
             m_copies ? m_files.copy(from, to) : moveFile(m_files, from, to);
+            if (Profile::isProfileFile(from)) left.taken.append({from, to});
         } catch (const Failure &failure) {
             left.failed << name + " - " + failure.text();
         }

@@ -19,8 +19,9 @@ Contents contents(const AnyThread &mac, const QString &folder, const QString &th
 bool isInside(const AnyThread &mac, const QString &to, const QString &from);
 
 struct Left {
-    QStringList already; // names that the new folder has, too
-    QStringList failed;  // "name - reason"
+    QStringList already;                      // names that the new folder has, too
+    QStringList failed;                       // "name - reason"
+    QList<std::pair<QString, QString>> taken; // profiles: from, to
     bool isEmpty() const { return already.isEmpty() && failed.isEmpty(); }
     QString text() const;
 };

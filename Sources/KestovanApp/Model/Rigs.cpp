@@ -9,7 +9,17 @@
 using std::chrono::seconds;
 
 Rigs::Rigs(Common &common, Library &library, ProToolsPrefs &prefs)
-    : m_common(common), m_library(library), m_prefs(prefs)
+    : m_common(common), m_library(library), m_prefs(prefs),
+      m_pluginWatcher(common.mac.files.watcher(seconds(3),
+                                               [this] {
+                                                   watchPlugins();
+                                                   refreshRig(false);
+                                                   reloadCatalog();
+                                               })),
+      m_rigsWatcher(common.mac.files.watcher(seconds(1), [this] { reloadRigs(); })),
+      m_uadWatcher(common.mac.files.watcher(seconds(2), [this] {
+          if (!importNewerUADProfile()) refreshRig(false);
+      }))
 {
     change([&](RigsState &now) {
         now.name = common.settings.rigName();
@@ -64,23 +74,7 @@ void Rigs::windowShown()
 // New folders of makers are watched, too, once they are there.
 void Rigs::watchPlugins()
 {
-    FileOps &files = m_common.mac.files;
-    m_pluginWatcher =
-        files.watch(PluginInventory::Paths::standard().watched(files), seconds(3), [this] {
-            watchPlugins();
-            refreshRig(false);
-            reloadCatalog();
-        });
-}
-
-// Only when there is something else to watch: a change that was seen but not told yet would be
-// lost.
-void Rigs::watchRigs()
-{
-    const RigsPackage package = this->package();
-    if (package.path() == std::exchange(m_watchedRigs, package.path())) return;
-    m_rigsWatcher = m_common.mac.files.watch({package.rigsFolder(), package.path()}, seconds(1),
-                                             [this] { reloadRigs(); });
+    m_pluginWatcher->watch(PluginInventory::Paths::standard().watched(m_common.mac.files));
 }
 
 void Rigs::reloadCatalog()
@@ -189,7 +183,7 @@ QCoro::Task<> Rigs::reloadOnce()
             now.undoCount = canUndo ? int(all.lastMoves->moves.size()) : 0;
             now.undoWhat = all.undoWhat;
         });
-        watchRigs();
+        m_rigsWatcher->watch({package().rigsFolder(), package().path()});
     } catch (const Failure &failure) {
         m_reloadProblem = "Couldn't read the rig folder: " + failure.text();
         say(m_reloadProblem);

@@ -64,7 +64,6 @@ private:
     RigsPackage package() const { return RigsPackage::in(m_common.mac, folder()); }
 
     void watchPlugins();
-    void watchRigs();
     QCoro::Task<> refreshing();
     QCoro::Task<> refreshOnce(bool force);
     QCoro::Task<> reloading();
@@ -90,7 +89,6 @@ private:
     bool m_changingFolder = false;       // nothing is written into the old one any more
     QString m_reloadProblem;             // of the last time
     std::optional<bool> m_refreshWanted; // whether by force
-    Subscription m_pluginWatcher, m_rigsWatcher, m_uadWatcher;
-    QString m_watchedRigs;
+    const std::unique_ptr<FileWatcher> m_pluginWatcher, m_rigsWatcher, m_uadWatcher;
     Scope m_scope;
 };

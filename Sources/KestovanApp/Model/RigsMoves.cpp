@@ -119,6 +119,8 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
     const QString rig = m_common.settings.rigID(), home = mac.places.home();
     RigFolder::Contents held;
     QString left;
+    QList<std::pair<QString, QString>> taken;
+    const auto listed = m_library.profiles();
     try {
         held = co_await onServer(mac, m_scope, from, [mac = AnyThread(mac), from, rig] {
             return RigFolder::contents(mac, from, rig);
@@ -140,11 +142,12 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
                 return RigFolder::carryOver(mac, from, to, rig);
             });
         left = stayed.text();
+        taken = stayed.taken;
     }
     m_common.settings.rigFolder.set(to);
     change([&](RigsState &now) { now.folder = to; });
     if (!left.isEmpty()) m_common.messages.showError("Some files stayed in the old folder", left);
     reloadRigs();
     refreshRig(true);
-    m_library.refresh();
+    m_library.tookAlong(listed, taken);
 }

@@ -19,13 +19,11 @@ static std::optional<UADProfile> profileIn(Mac &mac, const QString &file)
 void Rigs::startUADWatching()
 {
     Mac &mac = m_common.mac;
-    if (!now().uadEnabled) return m_uadWatcher.reset();
+    if (!now().uadEnabled) return m_uadWatcher->watch({});
     QStringList folders{UADLicensing::authFolder(mac.places)};
     if (mac.defaults.get<bool>("uadAutoImport").value_or(false))
         folders << UADProfile::searchFolders(mac.places);
-    m_uadWatcher = mac.files.watch(folders, std::chrono::seconds(2), [this] {
-        if (!importNewerUADProfile()) refreshRig(false);
-    });
+    m_uadWatcher->watch(folders);
 }
 
 bool Rigs::importUADProfile(const QString &file, const std::optional<QDateTime> &modified,

@@ -83,6 +83,8 @@ private:
     QCoro::Task<bool> leavesSession(QString name, bool restarts);
     QCoro::Task<> matchSurfaces(StoredProfile profile);
     QCoro::Task<> addMarker(StoredProfile profile);
+    QCoro::Task<bool> renameLocation(PTSL::Connection connection, QString old, QString name);
+    QCoro::Task<bool> renamedBack(QString name, QString old);
     QCoro::Task<> renameMarker(StoredProfile profile, QString name, Run then);
     std::optional<QString> nameProblem(const QString &name, const QString &old) const;
 

@@ -11,7 +11,7 @@ static bool isEarlier(const QString &file)
     return AppName::previousProfileExtensions.contains(pathExtension(file).toLower());
 }
 
-std::optional<QString> EarlierProfiles::renamed(Mac &mac, const SafeWriter &writer,
+std::optional<QString> EarlierProfiles::renamed(const AnyThread &mac, const SafeWriter &writer,
                                                 const QString &file)
 {
     const QString extension = u'.' + AppName::profileExtension;
@@ -28,7 +28,8 @@ std::optional<QString> EarlierProfiles::renamed(Mac &mac, const SafeWriter &writ
     return now;
 }
 
-int EarlierProfiles::renameAll(Mac &mac, const SafeWriter &writer, const QStringList &folders)
+int EarlierProfiles::renameAll(const AnyThread &mac, const SafeWriter &writer,
+                               const QStringList &folders)
 {
     int count = 0;
     for (const QString &folder : folders)
@@ -45,7 +46,8 @@ int EarlierProfiles::renameAll(Mac &mac, const SafeWriter &writer, const QString
     return count;
 }
 
-void EarlierProfiles::moveOld(Mac &mac, const QString &rigFolder)
+void EarlierProfiles::moveOld(const AnyThread &mac, const SafeWriter &writer,
+                              const QString &rigFolder)
 {
     const QString old = AppName(mac).supportFolder() + "/Profiles";
     for (const QString &name : Readable::names(mac.files, old)) {
@@ -53,6 +55,8 @@ void EarlierProfiles::moveOld(Mac &mac, const QString &rigFolder)
         try {
             mac.files.makePath(rigFolder);
             moveFile(mac.files, old + u'/' + name, rigFolder + u'/' + name);
+            [[maybe_unused]] const bool backupsFollow =
+                writer.moved(old + u'/' + name, rigFolder + u'/' + name);
         } catch (const FileError &) {
             // A file of that name is there already, or the folder can't be reached.
         }

@@ -29,6 +29,7 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
         try {
             now.profiles << File{{path, ProfileFile::read(files, path)}, info};
         } catch (const Failure &) {
+            if (name.startsWith("._")) continue; // attributes, which some disks keep in files
             now.unreadable << Unreadable{path, "The file can't be read - it may be damaged, or "
                                                "still syncing from another Mac."};
         }

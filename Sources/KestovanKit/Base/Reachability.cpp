@@ -49,6 +49,15 @@ bool Reachability::isLooking(const QString &folder) const
     return known != m_known.end() && known->second.patience;
 }
 
+bool Reachability::hangs(const QString &folder) const
+{
+    const auto host = [](const QString &path) { return path.section(u'/', 0, 2) + u'/'; };
+    const QString own = host(standardPath(folder));
+    return mayTakeLong(folder) && std::ranges::any_of(m_known, [&](const auto &known) {
+               return known.second.look && !known.second.patience && host(known.first) == own;
+           });
+}
+
 // One look at a time: a drive that doesn't answer holds one worker, not all.
 void Reachability::look(const QString &folder)
 {

@@ -16,6 +16,8 @@ public:
     void wasMade(const QString &folder);
     // An answer is on its way.
     bool isLooking(const QString &folder) const;
+    // It lies on a drive or server that has kept somebody waiting, and still does.
+    bool hangs(const QString &folder) const;
     // On a drive or server.
     static bool mayTakeLong(const QString &folder);
 

@@ -268,16 +268,25 @@ bool SafeWriter::moved(const QString &from, const QString &to) const
 
 void SafeWriter::noteMove(const QString &folder, const QString &from, const QString &to) const
 {
-    if (!m_mac.files.exists(folder + u'/' + originsName)) return;
-    auto known = decode<Origins>(m_mac.files.read(folder + u'/' + originsName, longestRecord));
+    const QString record = folder + u'/' + originsName;
+    auto known = m_mac.files.exists(record)
+                     ? decode<Origins>(m_mac.files.read(record, longestRecord))
+                     : Origins();
     bool changed = false;
+    // A copy without a record goes by the file's name, and would be lost with it.
+    if (!sameText(lastComponent(from), lastComponent(to)))
+        for (const QString &copy : sameFile(folder, from)) {
+            if (known.contains(lastComponent(copy))) continue;
+            known.insert(lastComponent(copy), {to});
+            changed = true;
+        }
     for (Origin &origin : known) {
         const QString path = standardPath(origin.path);
         if (!sameText(path, from) && !path.startsWith(from + u'/')) continue;
         origin.path = to + path.mid(from.size());
         changed = true;
     }
-    if (changed) swapIn(folder + u'/' + originsName, encode(known));
+    if (changed) swapIn(record, encode(known));
 }
 
 // Nothing when the record is there but can't be read now: it isn't written over then.
