@@ -65,8 +65,11 @@ class PreferencesTabTest : public QObject {
     static Row row(const Group &page, const QString &id)
     {
         for (const List &list : all<List>(page))
-            for (const Row &row : list.rows)
-                if (row.id == id) return row;
+            for (Row row : list.rows) {
+                if (row.id != id) continue;
+                if (row.make) row.cells = {row.make(0)};
+                return row;
+            }
         return {};
     }
     static Action loadButton(const Group &page) { return all<Action>(page).last(); }
@@ -107,8 +110,8 @@ private Q_SLOTS:
         const Row edited = row(preferencesTab(desk.app), grids);
         QVERIFY(!edited.cells[0].canTick);
         const auto &parts = edited.cells[0].trailing;
-        const auto toggle =
-            std::ranges::find_if(parts, [](const Trailing &part) { return part.checked.has_value(); });
+        const auto toggle = std::ranges::find_if(
+            parts, [](const Trailing &part) { return part.checked.has_value(); });
         QVERIFY(toggle != parts.end());
         toggle->run();
         QCOMPARE(desk.app.draft.draftChanges().size(), 1);

@@ -27,7 +27,7 @@ private Q_SLOTS:
         QVERIFY(now->differs(setting, anna));
         QVERIFY(now->currentValue(setting) != now->savedValue(setting, anna));
         QCOMPARE(now->differences(anna), (Differences{1, {now->displayTitle(setting)}}));
-        QCOMPARE(now->suggestedTicks(anna), QSet<QString>{setting.label});
+        QCOMPARE(desk.prefs.suggestedTicks(anna), QSet<QString>{setting.label});
 
         // What the last load wrote, and Pro Tools put back, isn't told again.
         desk.prefs.setLastWritten({{setting.label, before}});
@@ -36,7 +36,7 @@ private Q_SLOTS:
 
         desk.settings.recallDefaults.set({{setting.label, Recall::Stored}});
         QCOMPARE(desk.prefs.compare()->differences(anna).count, 0);
-        QVERIFY(desk.prefs.compare()->suggestedTicks(anna).isEmpty());
+        QVERIFY(desk.prefs.suggestedTicks(anna).isEmpty());
         Profile own = anna;
         own.recall = {{setting.label, Recall::Recall}};
         QCOMPARE(desk.prefs.compare()->differences(own).count, 1);
@@ -94,6 +94,27 @@ private Q_SLOTS:
         QCOMPARE(spans(), learned);
         desk.prefs.dropLearned({setting.label});
         QCOMPARE(spans(), setting.spans);
+    }
+
+    // A place learned before the map knew the setting by another number of spans isn't used: it
+    // clears no doubt either.
+    void aLearnedPlaceThatNoLongerFitsClearsNoDoubt()
+    {
+        PrefsDesk desk;
+        const Setting setting = desk.toggle();
+        desk.prefs.setPrefsCheck(
+            {.date = desk.studio.clock.now(),
+             .proToolsVersion = "2024.10.2",
+             .items = {{.label = setting.label, .outcome = PrefsCheck::Outcome::Differs}}});
+        const SpanRef place{"2103#0", "2103/options", 7, 1};
+        const auto isDoubtful = [&] {
+            desk.prefs.reload();
+            return desk.prefs.now()->doubtful.contains(setting.label);
+        };
+        desk.prefs.addLearned({{setting.label, {place, place}}});
+        QVERIFY(isDoubtful());
+        desk.prefs.addLearned({{setting.label, {place}}});
+        QVERIFY(!isDoubtful());
     }
 
     void theQueueForTheWindowLastsUntilItIsEmpty()

@@ -39,6 +39,13 @@ QRectF middle(const QRect &in, double x, int size)
     return {x, double(top), double(size), double(size)};
 }
 
+// What a text at the far edge of the first column leaves to the title.
+int unused(const Trailing &part)
+{
+    if (part.isControl() || !part.text.size() || !(part.align & Qt::AlignRight)) return 0;
+    return qMax(0, part.width - QFontMetrics(Theme::font(part.size)).horizontalAdvance(part.text));
+}
+
 // Where the parts of a cell lie.
 struct Places {
     QRect inside, tick, number, lines;
@@ -67,6 +74,7 @@ struct Places {
             trailing[i] = {right - width, inside.top(), width, inside.height()};
             right -= width + (i ? between : Theme::gap);
         }
+        if (!cell.trailing.isEmpty()) right += unused(cell.trailing[0]);
         int height = 0;
         for (qsizetype i = 0; i < cell.lines.size(); ++i)
             height += lineHeight(i);

@@ -110,7 +110,8 @@ void RowList::set(const List &list)
     else if (columns.isEmpty() && !list.columns.isEmpty())
         header()->setSortIndicator(0, Qt::AscendingOrder);
     arrange();
-    if (!list.rows.isEmpty() && list.rows[0].make) viewport()->update();
+    if (std::ranges::any_of(list.rows, [](const Row &row) { return bool(row.make); }))
+        viewport()->update();
     if (moved) scrollTo(currentIndex());
 }
 
@@ -221,8 +222,8 @@ void RowList::showMenu(const QPoint &where, bool byKeyboard)
             columns << Action{.title = column.title, .submenu = column.menu()};
     QStringList ids = m_selected;
     if (selectsByClick())
-        ids = currentIndex().isValid() ? QStringList{m_model.row(currentIndex()).id}
-                                       : QStringList();
+        ids =
+            currentIndex().isValid() ? QStringList{m_model.row(currentIndex()).id} : QStringList();
     if (ids.isEmpty()) return openMenu(this, where, columns);
     QList<Action> actions;
     if (currentIndex().isValid()) {

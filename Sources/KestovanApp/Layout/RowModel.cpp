@@ -200,7 +200,8 @@ Qt::ItemFlags RowModel::flags(const QModelIndex &index) const
         return Qt::ItemNeverHasChildren; // keys pass over it
     Qt::ItemFlags flags =
         Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren | Qt::ItemIsDragEnabled;
-    flags.setFlag(Qt::ItemIsEditable, cell(index).editable);
+    // A layout asks for every row: none of them is made for that.
+    flags.setFlag(Qt::ItemIsEditable, row(index).cells.value(index.column()).editable);
     return flags;
 }
 

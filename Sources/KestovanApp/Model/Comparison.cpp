@@ -263,12 +263,13 @@ Differences Comparison::differences(const Profile &profile) const
     return found;
 }
 
-QSet<QString> Comparison::suggestedTicks(const Profile &profile) const
+QSet<QString> Comparison::suggestedTicks(const Profile &profile,
+                                         const QSet<QString> &differing) const
 {
     QSet<QString> ticks;
     for (const Setting &setting : m_listed)
-        if (!isSessions(setting) && recall(setting, profile) == Recall::Recall &&
-            differs(setting, profile))
+        if (differing.contains(setting.label) && !isSessions(setting) &&
+            recall(setting, profile) == Recall::Recall)
             ticks.insert(setting.label);
     return ticks;
 }

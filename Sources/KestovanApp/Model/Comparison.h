@@ -66,7 +66,8 @@ public:
     // Without what a load of the preferences can't change, or has just written.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
     Differences differences(const Profile &profile) const;
-    QSet<QString> suggestedTicks(const Profile &profile) const;
+    // Of the labels that differ, those that a load would change.
+    QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;
 
 private:
     std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;

@@ -82,13 +82,18 @@ void ProToolsPrefs::refreshLearned()
     const auto version = ProTools::installedVersion(m_common.mac);
     const auto versions =
         stored<LearnedPositions>(learnedFile).value_or(LearnedPositions()).versions;
-    const auto learned = version ? versions.value(*version) : QMap<QString, QList<SpanRef>>();
+    auto learned = version ? versions.value(*version) : QMap<QString, QList<SpanRef>>();
+    const SettingsMap map = m_common.maps.settings.overriding(learned);
+    // A place that the map has no use for any more says nothing about its setting.
+    learned.removeIf([&map](const std::pair<const QString &, QList<SpanRef> &> &place) {
+        const Setting *setting = map.setting(place.first);
+        return !setting || setting->spans != place.second;
+    });
     const auto before = m_now.value();
     if (learned == m_learned && before->engine->proToolsVersion() == version) return;
     m_learned = learned;
     const auto now = std::make_shared<PrefsSnapshot>(*before);
-    now->engine =
-        std::make_shared<const MergeEngine>(m_common.maps.settings.overriding(learned), version);
+    now->engine = std::make_shared<const MergeEngine>(map, version);
     m_now = now;
 }
 
@@ -335,4 +340,14 @@ std::shared_ptr<const Comparison> ProToolsPrefs::compare() const
         m_comparedFrom = std::move(now);
     }
     return m_comparison;
+}
+
+QSet<QString> ProToolsPrefs::differing(const Profile &profile) const
+{
+    return m_differing.of(profile, compare());
+}
+
+QSet<QString> ProToolsPrefs::suggestedTicks(const Profile &profile) const
+{
+    return compare()->suggestedTicks(profile, differing(profile));
 }

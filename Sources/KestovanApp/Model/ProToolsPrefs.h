@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanApp/Model/Comparison.h"
+#include "KestovanApp/Model/DifferingSettings.h"
 #include "KestovanApp/Model/Library.h"
 #include "KestovanKit/Preferences/PrefsCheck.h"
 
@@ -25,6 +25,9 @@ public:
 
     std::shared_ptr<const PrefsSnapshot> now() const { return m_now; } // never null
     std::shared_ptr<const Comparison> compare() const;                 // never null
+    // Labels of what a profile holds otherwise, and of those that a load would change.
+    QSet<QString> differing(const Profile &profile) const;
+    QSet<QString> suggestedTicks(const Profile &profile) const;
     std::shared_ptr<const PluginCatalog::Catalog> pluginCatalog() const { return m_plugins; }
     QMap<QString, QString> pluginNames() const; // by id
 
@@ -82,5 +85,6 @@ private:
     mutable QMap<QString, QString> m_names;
     mutable std::shared_ptr<const Comparison> m_comparison;
     mutable Comparison::Facts m_comparedFrom;
+    mutable DifferingSettings m_differing;
     Scope m_scope;
 };

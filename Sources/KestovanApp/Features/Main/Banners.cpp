@@ -143,7 +143,7 @@ int extraListedDifferences(const AppModel &model)
     const auto watched = model.current.watched();
     if (!selected || !watched || selected->file != watched->profile.file) return 0;
     const Profile shown = model.draft.shownProfile().value_or(selected->profile);
-    return std::max(0, int(model.prefs.compare()->suggestedTicks(shown).size()) -
+    return std::max(0, int(model.prefs.suggestedTicks(shown).size()) -
                            model.current.differences().count);
 }
 

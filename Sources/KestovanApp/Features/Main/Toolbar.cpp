@@ -1,16 +1,9 @@
 #include "KestovanApp/Features/Main/Toolbar.h"
 
+#include "KestovanApp/Features/Profile/Ticks.h"
 #include "KestovanApp/Layout/Pieces.h"
 
 namespace {
-
-// Those that the person left ticked in the list of preferences.
-QSet<QString> tickedIn(const AppModel &model, const StoredProfile &profile)
-{
-    const Ticks ticks = model.showing.page().included;
-    const auto differing = model.prefs.compare()->suggestedTicks(profile.profile);
-    return ticks.profile == profile.file && ticks.differing == differing ? ticks.chosen : differing;
-}
 
 Action tool(const QString &title, const QString &symbol, const QString &help,
             std::function<void()> run, bool enabled = true)
@@ -38,10 +31,7 @@ QList<Part> whileEditing(AppModel &model)
 QList<Part> commands(AppModel &model)
 {
     const auto selected = model.library.selectedProfile();
-    // The banner speaks for the profile: its buttons decide.
-    const auto watched = model.current.watched();
-    const bool free = !(selected && watched && model.current.prefsAttention() &&
-                        selected->file == watched->profile.file);
+    const bool free = !bannerOwnsSelection(model);
     const auto lock = [&](const char *verb) {
         return selected ? model.signedIn.locked(selected->ref(), verb) : std::optional(QString());
     };
@@ -53,7 +43,7 @@ QList<Part> commands(AppModel &model)
     };
     const auto update = [&model, selected] {
         if (selected)
-            model.run(model.capture.updateProfile(*selected, tickedIn(model, *selected)),
+            model.run(model.capture.updateProfile(*selected, tickedPreferences(model)),
                       "Couldn't update the profile");
     };
     const auto edit = [&model, selected] {

@@ -56,8 +56,8 @@ QList<Part> commands(const SettingRows &rows)
                .checked = only},
         Action{.title = "Tick All",
                .run =
-                   [&model, compare = rows.compare, profile = rows.shown] {
-                       tickPreferences(model, compare->suggestedTicks(profile));
+                   [&model, profile = rows.shown] {
+                       tickPreferences(model, model.prefs.suggestedTicks(profile));
                    },
                .enabled = free,
                .help = "Tick every setting that differs"},
@@ -82,15 +82,19 @@ QList<Row> listed(const SettingRows &rows)
 {
     const bool all = rows.editing || !rows.model.showing.page().onlyDifferences;
     QStringList tabs;
-    QMap<QString, QList<Setting>> byTab;
+    QHash<QString, QList<Row>> byTab;
     for (const Setting &setting : rows.compare->listedSettings()) {
         if (!all && !rows.wouldChange(setting)) continue;
-        if (!byTab.contains(setting.tab)) tabs << setting.tab;
-        byTab[setting.tab] << setting;
+        QList<Row> &tab = byTab[setting.tab];
+        if (tab.isEmpty()) {
+            tabs << setting.tab;
+            tab << section(setting.tab);
+        }
+        tab << rows.row(setting);
     }
     QList<Row> list;
     for (const QString &tab : tabs)
-        list << rows.section(tab, byTab[tab]);
+        list << byTab[tab];
     return list;
 }
 
@@ -117,7 +121,8 @@ EmptyState allMatches(const SettingRows &rows)
 
 Group preferencesTab(AppModel &model)
 {
-    const SettingRows rows(model);
+    const auto shown = SettingRows::of(model);
+    const SettingRows &rows = *shown;
     const QList<Row> list = listed(rows);
     if (list.isEmpty() && model.showing.page().onlyDifferences)
         return tabPage(commands(rows), status(rows), {emptyPage(allMatches(rows))});

@@ -102,7 +102,7 @@ Group profileInfo(AppModel &model)
         {"Rig"},
     };
     if (profile.rig) rows << rigFacts(model, profile);
-    column.parts << Part(facts(rows), selected->file);
+    column.parts << Part(facts(rows), "facts");
     if (!profile.rig)
         column.parts << Line{.text = "Not recorded yet - added the next time this profile is "
                                      "updated from Pro Tools.",

@@ -33,6 +33,7 @@ private:
     AppModel &m_model;
     const QString m_query;
     const std::optional<StoredProfile> m_selected = m_model.library.selectedProfile();
+    const std::shared_ptr<const SettingRows> m_settings = SettingRows::of(m_model);
     const LiveTabState m_live = LiveTabState::of(m_model);
     QList<Row> m_rows;
     qsizetype m_count = 0;
@@ -65,13 +66,12 @@ void Results::add(DetailTab tab, const QString &group, const QList<Row> &found)
 
 void Results::findPreferences()
 {
-    const SettingRows rows(m_model);
     QStringList tabs;
     QMap<QString, QList<Row>> found;
-    for (const Setting &setting : rows.compare->listedSettings()) {
-        if (!matches(setting.tab) && !matches(rows.compare->displayTitle(setting))) continue;
+    for (const Setting &setting : m_settings->compare->listedSettings()) {
+        if (!matches(setting.tab) && !matches(m_settings->compare->displayTitle(setting))) continue;
         if (!found.contains(setting.tab)) tabs << setting.tab;
-        found[setting.tab] << rows.row(setting);
+        found[setting.tab] << m_settings->row(setting);
     }
     for (const QString &tab : tabs)
         add(DetailTab::Preferences, tab, found[tab]);
@@ -133,7 +133,7 @@ void Results::findWindows()
 
 Handler<void(QString, bool)> Results::tick() const
 {
-    const auto preferences = SettingRows(m_model).tick();
+    const auto preferences = m_settings->tick();
     return Handler<void(QString, bool)>(
         [&model = m_model, preferences, live = m_live](const QString &id, bool on) {
             if (model.live.setting(id))

@@ -13,14 +13,21 @@ SettingRows::SettingRows(AppModel &model)
     : model(model), compare(model.prefs.compare()), selected(model.library.selectedProfile()),
       shown(model.draft.shownProfile().value_or(Profile())),
       editing(model.draft.editing().has_value()), bannerAsks(bannerOwnsSelection(model)),
+      inRoom(selected && model.library.isRoom(selected->file)),
+      overridesSession(model.settings.profileOverridesSession.value()),
       locked(selected ? model.signedIn.locked(selected->ref()) : std::nullopt),
-      ticked(tickedPreferences(model))
+      differing(model.prefs.differing(shown)), ticked(tickedPreferences(model))
 {
+}
+
+std::shared_ptr<const SettingRows> SettingRows::of(AppModel &model)
+{
+    return std::shared_ptr<const SettingRows>(new SettingRows(model));
 }
 
 bool SettingRows::wouldChange(const Setting &setting) const
 {
-    return scopeOf(setting) != SettingScope::FollowsSession && compare->differs(setting, shown);
+    return differing.contains(setting.label) && scopeOf(setting) != SettingScope::FollowsSession;
 }
 
 Handler<void(QString, bool)> SettingRows::tick() const
@@ -47,7 +54,7 @@ Line SettingRows::note(const Setting &setting) const
         return quiet("Follows the last session opened - each session keeps its own, so a profile "
                      "doesn't set it");
     if (scope == SettingScope::PerSession)
-        return quiet(model.settings.profileOverridesSession.value()
+        return quiet(overridesSession
                          ? "Saved in each session - set back to your profile when a session with "
                            "your marker opens"
                          : "Saved in each session - the open session's setting wins");
@@ -55,7 +62,7 @@ Line SettingRows::note(const Setting &setting) const
 }
 
 // What the row has no room for.
-QString SettingRows::help(const Setting &setting, bool differs) const
+QString SettingRows::help(const Setting &setting) const
 {
     QStringList texts{compare->displayTitle(setting)};
     if (const auto reason = compare->unreadableReason(setting))
@@ -67,7 +74,7 @@ QString SettingRows::help(const Setting &setting, bool differs) const
     else if (setting.warning)
         texts << *setting.warning;
     if (const auto scope = scopeOf(setting)) texts << helpOf(*scope);
-    if (differs && compare->recall(setting, shown) == Recall::Stored)
+    if (differing.contains(setting.label) && compare->recall(setting, shown) == Recall::Stored)
         texts << "Store Only: tick to load it this time anyway";
     return texts.join('\n');
 }
@@ -91,7 +98,7 @@ Trailing SettingRows::recallPicker(const Setting &setting) const
                    "room's value stays.";
     if (own) help = "This profile's own choice. Room Settings default: " + recallTitles[int(room)];
     return {.text = recallTitles[now],
-            .width = 92,
+            .width = 82,
             .menu = Handler<QList<Action>()>([=] { return choices(recallTitles, now, choose); }),
             .name = "When Loading",
             .help = locked.value_or(help),
@@ -100,31 +107,30 @@ Trailing SettingRows::recallPicker(const Setting &setting) const
 
 Row SettingRows::row(const Setting &setting) const
 {
-    const bool differs = compare->differs(setting, shown);
+    return {.id = setting.label,
+            .make = Handler<Cell(int)>(
+                [rows = shared_from_this(), &setting](int) { return rows->cell(setting); }),
+            .lines = note(setting).text.isEmpty() ? 1 : 2};
+}
+
+Cell SettingRows::cell(const Setting &setting) const
+{
     const auto scope = scopeOf(setting);
-    const bool changes = differs && scope != SettingScope::FollowsSession;
+    const bool changes = wouldChange(setting);
     Cell cell{.lines = {{compare->displayTitle(setting)}},
               .ticked = ticked.contains(setting.label),
-              .canTick = differs && !editing && !bannerAsks};
+              .canTick = differing.contains(setting.label) && !editing && !bannerAsks,
+              .help = help(setting)};
     if (const Line below = note(setting); !below.text.isEmpty()) cell.lines << below;
     if (scope) cell.capsules << labelOf(*scope);
-    cell.trailing << Trailing{compare->currentValue(setting), Tone::Secondary, 96, Qt::AlignRight}
+    cell.trailing << Trailing{compare->currentValue(setting), Tone::Secondary, 90, Qt::AlignRight}
                   << Trailing{.tone = changes ? Tone::Accent : Tone::Faint,
                               .symbol = "arrow.right"};
     if (editing)
         cell.trailing << settingEditor(model, *compare, setting, shown);
     else
-        cell.trailing << Trailing{compare->savedValue(setting, shown), Tone::Normal, 110,
+        cell.trailing << Trailing{compare->savedValue(setting, shown), Tone::Normal, 96,
                                   Qt::AlignLeft, changes ? Theme::Text::Strong : Theme::Text::Body};
-    if (selected && !model.library.isRoom(selected->file)) cell.trailing << recallPicker(setting);
-    return {.id = setting.label, .cells = {cell}, .help = help(setting, differs)};
-}
-
-QList<Row> SettingRows::section(const QString &title, const QList<Setting> &settings) const
-{
-    QList<Row> rows;
-    for (const Setting &setting : settings)
-        rows << row(setting);
-    if (!rows.isEmpty()) rows.prepend(::section(title));
-    return rows;
+    if (selected && !inRoom) cell.trailing << recallPicker(setting);
+    return cell;
 }

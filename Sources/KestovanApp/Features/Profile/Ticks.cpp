@@ -4,18 +4,15 @@ QSet<QString> tickedPreferences(const AppModel &model)
 {
     const auto selected = model.library.selectedProfile();
     if (!selected) return {};
-    const Ticks ticks = model.showing.page().included;
-    const auto differing = model.prefs.compare()->suggestedTicks(selected->profile);
-    return ticks.profile == selected->file && ticks.differing == differing ? ticks.chosen
-                                                                           : differing;
+    return model.showing.page().included.now(selected->file,
+                                             model.prefs.suggestedTicks(selected->profile));
 }
 
 void tickPreferences(AppModel &model, const QSet<QString> &labels)
 {
     const auto selected = model.library.selectedProfile();
     if (!selected) return;
-    const Ticks ticks{selected->file, model.prefs.compare()->suggestedTicks(selected->profile),
-                      labels};
+    const Ticks ticks{selected->file, model.prefs.suggestedTicks(selected->profile), labels};
     model.showing.change([&](Page &page) { page.included = ticks; });
 }
 
