@@ -100,7 +100,10 @@ void LineView::paintEvent(QPaintEvent *event)
         if (m_now.width) symbol.moveTop(0);
     } else { // beside the first line
         const int line = fontMetrics().height();
-        const int text = m_now.wraps ? qMin(height(), heightForWidth(width())) : line;
+        // heightForWidth would ask for the next painting.
+        const QRect lines = fontMetrics().boundingRect({0, 0, contentsRect().width(), 1 << 20},
+                                                       Qt::TextWordWrap, m_now.text);
+        const int text = m_now.wraps ? qMin(height(), lines.height()) : line;
         symbol.moveTop(qMax(0, (height() - text + line - size) / 2));
     }
     drawSymbol(&painter, m_now.symbol, symbol, Theme::of().tone(m_now.tint.value_or(m_now.tone)));
