@@ -169,7 +169,7 @@ int main(int argc, char **argv)
         return application.exec();
     }
     StudioPanel panel(studio);
-    panel.setGeometry(1180, 60, 520, 760);
+    panel.setGeometry(1220, 60, 520, 760);
     panel.show();
     kestovan->mainWindow().activateWindow();
     return application.exec();

@@ -57,7 +57,9 @@ Group tabPage(const QList<Part> &controls, const Line &status, const QList<Part>
 {
     Line line = status;
     line.size = Theme::Text::Callout;
-    const Group head{.parts = {row(QList<Part>{Space{}} + controls), line},
+    Group bar = row({row({Space{}, controls.first()}), row(controls.mid(1))});
+    bar.flow = Group::Beside;
+    const Group head{.parts = {controls.size() > 1 ? bar : row({Space{}, controls.first()}), line},
                      .margins = {Theme::margin, Theme::gap, Theme::margin, 10}};
     Group page = column(QList<Part>{Part(head, "commands"), Rule{}} + content);
     page.ground = Group::Page;

@@ -34,7 +34,7 @@ Group detail(AppModel &model)
 
 MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(this))
 {
-    resize(1160, 760);
+    resize(1200, 760);
     const auto sidebarButton = [this] {
         const bool shows = m_showsSidebar;
         return Action{.title = shows ? "Hide Sidebar" : "Show Sidebar",
@@ -51,24 +51,37 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
     Pane *const banners = pane([&model] { return column(mainBanners(model)); });
     Pane *const page = pane([&model] { return detail(model); });
     page->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    Pane *const info = pane([&model] {
-        Group beside = row({Rule{}, profileInfo(model)}, 0);
-        beside.width = 261;
-        return beside;
-    });
-    follow(
-        this, [&model] { return model.settings.showsProfileInfo.value() && !emptyState(model); },
-        [info](bool shows) { info->setVisible(shows); });
+    Pane *const info = pane([&model] { return profileInfo(model); });
     Pane *const status = pane([&model] { return statusBar(model); });
-
-    Group right = column({toolbar, Rule{}, banners, row({page, info}, 0), Rule{}, status});
-    right.ground = Group::Page;
     follow(
-        this, [this] { return m_showsSidebar.value(); },
-        [this, side, right](bool shows) {
-            side->setVisible(shows);
-            set(row({side, Rule{}, Part(right, "detail")}, 0));
-        });
+        this, [this] { return m_sidebarWidth.value(); },
+        [side](int width) { side->setFixedWidth(width); });
+    follow(
+        this, [this] { return m_infoWidth.value(); },
+        [info](int width) { info->setFixedWidth(width); });
+
+    const Rule sidebarEdge{210, 400, [this](int width) { m_sidebarWidth = width; }};
+    const Rule infoEdge{0, QWIDGETSIZE_MAX, [this, page, info](int width) {
+                            m_infoWidth =
+                                std::clamp(page->width() + info->width() - width, 220, 360);
+                        }};
+    struct Shown {
+        bool sidebar, info;
+        bool operator==(const Shown &) const = default;
+    };
+    const auto shown = [this, &model] {
+        return Shown{m_showsSidebar, model.settings.showsProfileInfo.value() && !emptyState(model)};
+    };
+    follow(this, shown, [=, this](const Shown &now) {
+        QList<Part> middle{page};
+        if (now.info) middle << Part(infoEdge, "edge") << info;
+        Group right =
+            column({toolbar, Rule{}, banners, Part(row(middle, 0), "middle"), Rule{}, status});
+        right.ground = Group::Page;
+        QList<Part> parts{Part(right, "detail")};
+        if (now.sidebar) parts = QList<Part>{side, Part(sidebarEdge, "edge")} + parts;
+        set(row(parts, 0));
+    });
     follow(
         this,
         [&model] {

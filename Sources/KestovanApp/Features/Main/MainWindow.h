@@ -19,6 +19,7 @@ private:
 
     AppModel &m_model;
     QProperty<bool> m_showsSidebar{true};
+    QProperty<int> m_sidebarWidth{240}, m_infoWidth{260};
     std::unique_ptr<NewProfileForm> m_newProfile; // while its sheet is shown
     SheetView *m_sheet;
 };

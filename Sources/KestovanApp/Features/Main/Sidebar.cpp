@@ -174,6 +174,5 @@ Group sidebar(AppModel &model, const SidebarState &now)
                  [&model](const QStringList &files) { return profileMenu(model, files.value(0)); }},
          Rule{}, footer(model, now)});
     side.ground = Group::Sidebar;
-    side.width = 240;
     return side;
 }

@@ -73,7 +73,6 @@ QList<Fact> rigFacts(AppModel &model, const Profile &profile)
 Group profileInfo(AppModel &model)
 {
     Group column{.margins = {Theme::margin, Theme::margin, Theme::margin, Theme::margin},
-                 .width = 260,
                  .scrolls = true};
     const auto selected = model.library.selectedProfile();
     if (!selected) {
