@@ -1,11 +1,10 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
-#include "KestovanApp/Layout/Style.h"
 #include "Seconds.h"
 #include "Studio/Samples/S6Sample.h"
 #include "Studio/Samples/SessionSample.h"
 #include "Studio/Studio.h"
 
-#include <QApplication>
+#include <QCoreApplication>
 #include <QTemporaryDir>
 
 // The console editor's window with 500 tracks, 99 layouts and 64 faders: each change with all that
@@ -74,11 +73,6 @@ template <class Change>
 void changing(benchmark::State &state, Change change)
 {
     static int count = 0;
-    static char name[] = "Benchmarks", *names[] = {name, nullptr};
-    static int one = 1;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static QApplication application(one, names);
-    QApplication::setStyle(new Style);
     Desk desk;
     for (auto _ : state)
         state.SetIterationTime(seconds([&] {

@@ -1,7 +1,7 @@
 #include "KestovanApp/Features/Main/Sidebar.h"
+#include "ProfileOf.h"
 #include "Studio/Studio.h"
 
-#include <QCoreApplication>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
@@ -13,20 +13,10 @@ namespace {
 
 Profile sample(int person)
 {
-    Profile profile{.name = QString("Person %1").arg(person),
-                    .created = QDateTime::fromSecsSinceEpoch(1'700'000'000 + person, Qt::UTC),
-                    .mapVersion = 7};
-    for (int i = 0; i < 500; ++i)
-        profile.settings.insert(QString("Display / Basics / Setting number %1").arg(i),
-                                {.spans = {"01", "00000000", "3f800000"},
-                                 .value = QString("Value %1").arg(i % 7),
-                                 .layouts = QMap<QString, int>{{"2103#0", 12}, {"2107#0", 4}}});
-    return profile;
+    return profileOf(QString("Person %1").arg(person), 500, person);
 }
 
 struct Desk {
-    int arguments = 0;
-    QCoreApplication application{arguments, nullptr};
     QTemporaryDir folder;
     Studio studio{folder.path()};
     AppModel model{studio.mac, Maps()};

@@ -1,6 +1,5 @@
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "KestovanApp/Layout/RowList.h"
-#include "KestovanApp/Layout/Style.h"
 #include "KestovanApp/Model/AppModel.h"
 #include "Studio/Studio.h"
 
@@ -59,12 +58,6 @@ struct Desk {
 
 Desk &desk()
 {
-    static int count = 1;
-    static char name[] = "benchmarks", *arguments[] = {name, nullptr};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static QApplication application(count, arguments);
-    static const bool styled = (application.setStyle(new Style), true);
-    benchmark::DoNotOptimize(styled);
     static Desk desk;
     return desk;
 }
