@@ -1,6 +1,7 @@
 #include "KestovanApp/App/Windows.h"
 #include "KestovanApp/Layout/Style.h"
 #include "ProfileOf.h"
+#include "Seconds.h"
 #include "Start.h"
 #include "Studio/FurnishedStudio.h"
 
@@ -8,8 +9,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTimer>
-#include <benchmark/benchmark.h>
-#include <sys/resource.h>
+#include <unistd.h>
 
 // From the start of a program to its painted main window, with 50 profiles: at most three times as
 // long as for an empty window.
@@ -33,21 +33,11 @@ int untilPainted(QWidget &window)
     return QApplication::exec();
 }
 
-// Of all programs that were started and have ended.
-double processorSeconds()
-{
-    rusage used;
-    ::getrusage(RUSAGE_CHILDREN, &used);
-    const auto seconds = [](const timeval &time) { return time.tv_sec + time.tv_usec / 1e6; };
-    return seconds(used.ru_utime) + seconds(used.ru_stime);
-}
-
 double costOf(const QString &studio)
 {
-    const double before = processorSeconds();
-    if (QProcess::execute(QCoreApplication::applicationFilePath(), {startOption, studio}) != 0)
-        qFatal("The program didn't start.");
-    return processorSeconds() - before;
+    return seconds([&] {
+        return QProcess::execute(QCoreApplication::applicationFilePath(), {startOption, studio});
+    });
 }
 
 void startOfKestovan(benchmark::State &state)
@@ -71,7 +61,7 @@ void startOfKestovan(benchmark::State &state)
     }
     state.counters["ratio"] = kestovan / empty;
 }
-BENCHMARK(startOfKestovan)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(startOfKestovan)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

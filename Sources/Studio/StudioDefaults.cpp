@@ -2,7 +2,7 @@
 
 #include "Mac/Plist.h"
 
-StudioDefaults::StudioDefaults(FileOps &files, QString preferences)
+StudioDefaults::StudioDefaults(StudioFiles &files, QString preferences)
     : m_files(files), m_folder(std::move(preferences))
 {
 }
@@ -65,14 +65,7 @@ bool StudioDefaults::synchronize(const QString &domain, Host host)
     const QString at = path(domain, host);
     if (!m_unsaved.contains(at)) return true;
     try {
-        m_files.makePath(at.left(at.lastIndexOf(u'/')));
-        const QString beside = at + ".new";
-        if (m_files.exists(beside)) m_files.remove(beside);
-        m_files.create(beside, writePlist(entries(domain, host), PlistForm::Binary));
-        if (m_files.exists(at))
-            m_files.replaceItem(at, beside);
-        else
-            m_files.move(beside, at);
+        m_files.keep(at, writePlist(entries(domain, host), PlistForm::Binary));
         m_unsaved.remove(at);
         return true;
     } catch (const FileError &) {

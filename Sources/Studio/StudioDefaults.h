@@ -1,14 +1,14 @@
 #pragma once
 
 #include "Mac/Defaults.h"
-#include "Mac/FileOps.h"
+#include "Studio/StudioFiles.h"
 
 #include <QSet>
 
 // Settings by domain, each domain a property list in the user's Preferences folder.
 class StudioDefaults : public Defaults {
 public:
-    StudioDefaults(FileOps &files, QString preferences);
+    StudioDefaults(StudioFiles &files, QString preferences);
 
     std::optional<Value> value(const QString &key, const QString &domain = own,
                                Host host = Host::Any) const override;
@@ -26,7 +26,7 @@ private:
     using Entries = Value::Dictionary;
     Entries &entries(const QString &domain, Host host) const;
 
-    FileOps &m_files;
+    StudioFiles &m_files;
     const QString m_folder;
     mutable QMap<QString, Entries> m_domains; // by path
     QSet<QString> m_unsaved;

@@ -246,6 +246,15 @@ void StudioFiles::put(const QString &path, const QByteArray &bytes) const
         throw failure(Kind::Other, path);
 }
 
+void StudioFiles::keep(const QString &path, const QByteArray &bytes)
+{
+    check(Call::Replace, path);
+    const QString beside = path + ".new";
+    put(beside, bytes);
+    if (::rename(real(beside).toUtf8().constData(), real(path).toUtf8().constData()) != 0)
+        failWith(errno, path);
+}
+
 bool StudioFiles::forgetFaults()
 {
     const QMutexLocker locked(&m_lock);

@@ -35,6 +35,9 @@ public:
     // A file that was there all along: with the folders above it, in place of any that is there.
     void put(const QString &path, const QByteArray &bytes) const;
 
+    // In place of what is there, whole; on disk once that finds time, as the Mac keeps settings.
+    void keep(const QString &path, const QByteArray &bytes);
+
     QByteArray read(const QString &path, qint64 limit = anySize) const override;
     bool holds(const QString &path, const QByteArray &bytes) const override;
     QByteArray readPart(const QString &path, qint64 from, qint64 length) const override;

@@ -6,6 +6,7 @@
 #include <QDialog>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QPaintEvent>
 #include <QTest>
 
 // What a person does and sees in a window.
@@ -45,6 +46,17 @@ inline void turn()
     QCoreApplication::processEvents();
     QCoreApplication::processEvents();
 }
+
+// What is painted anew in any window from now on.
+struct Paintings : QObject {
+    QList<QRect> painted;
+    Paintings() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Paint) painted << static_cast<QPaintEvent *>(event)->rect();
+        return false;
+    }
+};
 
 inline void press(int key, Qt::KeyboardModifiers modifiers = {})
 {

@@ -53,6 +53,23 @@ private Q_SLOTS:
         model.setColumns({{"A"}});
     }
 
+    void onlyWhatChangedIsPaintedAnew()
+    {
+        RowList view;
+        List list{.name = "Rows", .rows = rows({"a", "b", "c", "d"}), .look = List::Lined};
+        view.set(list);
+        view.resize(300, 400);
+        present(view);
+        QTest::qWait(50);
+        const Paintings paintings;
+        list.rows[2].cells[0].capsules << "new";
+        view.set(list);
+        turn();
+        QVERIFY(!paintings.painted.isEmpty());
+        for (const QRect &painted : paintings.painted)
+            QCOMPARE(painted.height(), view.visualRect(view.model()->index(2, 0)).height());
+    }
+
     void aListKeepsItsPlace()
     {
         List list{.name = "Rows", .selected = QStringList{"Row 2000"}, .several = true};

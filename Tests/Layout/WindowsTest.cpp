@@ -151,23 +151,15 @@ private Q_SLOTS:
 
     void whatStandsStillIsPaintedOnce()
     {
-        struct Paintings : QObject {
-            int count = 0;
-            bool eventFilter(QObject *, QEvent *event) override
-            {
-                count += event->type() == QEvent::Paint;
-                return false;
-            }
-        } paintings;
         Pane pane;
         const QString words = "Pro Tools is open. It only reads its preferences when it starts.";
         pane.set(column({Line{.text = words, .symbol = "lock", .wraps = true}, Line{words}}));
         pane.resize(200, 200);
         present(pane);
         QTest::qWait(100);
-        qApp->installEventFilter(&paintings);
+        const Paintings paintings;
         QTest::qWait(200);
-        QCOMPARE(paintings.count, 0);
+        QCOMPARE(paintings.painted, QList<QRect>());
     }
 
     void popoversAndTables()

@@ -47,6 +47,7 @@ void LineView::set(const Line &line)
     setTextInteractionFlags(line.wraps ? Qt::TextSelectableByMouse : Qt::NoTextInteraction);
     setFocusPolicy(Qt::NoFocus);
     setToolTip(helpText(line.help.isEmpty() && !line.wraps ? line.text : line.help));
+    m_heights.clear();
     updateGeometry();
     update();
 }
@@ -61,7 +62,20 @@ void LineView::tint()
 void LineView::changeEvent(QEvent *event)
 {
     QLabel::changeEvent(event);
+    if (event->type() == QEvent::FontChange) m_heights.clear();
     if (event->type() == QEvent::ApplicationPaletteChange) tint();
+}
+
+// QLabel would lay out its document each time that a layout asks, and be painted anew for it.
+int LineView::heightForWidth(int width) const
+{
+    if (!m_now.wraps || m_now.text.isEmpty()) return -1;
+    const auto known = m_heights.constFind(width);
+    if (known != m_heights.constEnd()) return *known;
+    const QMargins edges = contentsMargins();
+    const QRect room(0, 0, width - edges.left() - edges.right(), QWIDGETSIZE_MAX);
+    return m_heights[width] =
+               fontMetrics().boundingRect(room, Qt::TextWordWrap, m_now.text).height();
 }
 
 // In one line as long as it is readable. Qt would make it a block.
@@ -100,10 +114,7 @@ void LineView::paintEvent(QPaintEvent *event)
         if (m_now.width) symbol.moveTop(0);
     } else { // beside the first line
         const int line = fontMetrics().height();
-        // heightForWidth would ask for the next painting.
-        const QRect lines = fontMetrics().boundingRect({0, 0, contentsRect().width(), 1 << 20},
-                                                       Qt::TextWordWrap, m_now.text);
-        const int text = m_now.wraps ? qMin(height(), lines.height()) : line;
+        const int text = m_now.wraps ? qMin(height(), heightForWidth(width())) : line;
         symbol.moveTop(qMax(0, (height() - text + line - size) / 2));
     }
     drawSymbol(&painter, m_now.symbol, symbol, Theme::of().tone(m_now.tint.value_or(m_now.tone)));

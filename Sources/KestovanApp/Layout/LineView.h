@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Layout/Records.h"
 
+#include <QHash>
 #include <QLabel>
 
 // For a tool tip: plain text that wraps.
@@ -12,6 +13,7 @@ class LineView : public QLabel {
 public:
     LineView();
     void set(const Line &line);
+    int heightForWidth(int width) const override;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 
@@ -23,4 +25,5 @@ private:
     void tint();
     int symbolSize() const;
     Line m_now;
+    mutable QHash<int, int> m_heights; // of the text, by width
 };

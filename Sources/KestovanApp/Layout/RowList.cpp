@@ -97,7 +97,8 @@ void RowList::set(const List &list)
         viewport()->setAutoFillBackground(list.framed); // else it lies on the ground of its pane
     }
     setHeaderHidden(list.columns.isEmpty());
-    setAlternatingRowColors(!list.columns.isEmpty());
+    if (alternatingRowColors() == list.columns.isEmpty()) // each call paints all anew
+        setAlternatingRowColors(!list.columns.isEmpty());
     setHorizontalScrollBarPolicy(list.columns.isEmpty() ? Qt::ScrollBarAlwaysOff
                                                         : Qt::ScrollBarAsNeeded);
     if (list.height) setFixedHeight(list.height);

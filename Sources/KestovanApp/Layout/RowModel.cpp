@@ -127,16 +127,17 @@ void RowModel::set(QList<Row> rows)
     }
 }
 
-void RowModel::setColumns(const QList<Column> &columns)
+void RowModel::setColumns(QList<Column> columns)
 {
-    const int before = columnCount(), now = qMax(1, int(columns.size()));
+    if (columns.isEmpty()) columns << Column();
+    if (columns == m_columns) return;
+    const int before = columnCount(), now = int(columns.size());
     if (now > before) beginInsertColumns({}, before, now - 1);
     if (now < before) beginRemoveColumns({}, now, before - 1);
-    const bool changed = m_columns != columns;
-    m_columns = columns.isEmpty() ? QList<Column>{{}} : columns;
+    m_columns = std::move(columns);
     if (now > before) endInsertColumns();
     if (now < before) endRemoveColumns();
-    if (changed) Q_EMIT headerDataChanged(Qt::Horizontal, 0, now - 1);
+    Q_EMIT headerDataChanged(Qt::Horizontal, 0, now - 1);
 }
 
 Cell RowModel::cell(const QModelIndex &index) const

@@ -12,7 +12,7 @@ QList<Row> arranged(QList<Row> rows, const QString &filter, int column, Qt::Sort
 class RowModel : public QAbstractTableModel {
 public:
     void set(QList<Row> rows);
-    void setColumns(const QList<Column> &columns);
+    void setColumns(QList<Column> columns);
     const QList<Row> &rows() const { return m_rows; }
     const Row &row(const QModelIndex &index) const { return m_rows[index.row()]; }
     Cell cell(const QModelIndex &index) const;

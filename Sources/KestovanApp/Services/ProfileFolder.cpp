@@ -1,7 +1,18 @@
 #include "KestovanApp/Services/ProfileFolder.h"
 
+#include "KestovanKit/Base/Parallel.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
+
+static std::optional<ProfileFolder::File> readFile(const FileOps &files, const QString &path,
+                                                   const std::optional<FileInfo> &info)
+{
+    try {
+        return ProfileFolder::File{{path, ProfileFile::read(files, path)}, info};
+    } catch (const Failure &) {
+        return {};
+    }
+}
 
 ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
                                   const ProfileFolder &before)
@@ -16,24 +27,33 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
     for (const File &file : before.profiles)
         known.insert(file.stored.file, &file);
 
-    ProfileFolder now{.listed = true};
+    struct Look {
+        QString path;
+        std::optional<FileInfo> info;
+        std::optional<File> file;
+    };
+    std::vector<Look> looks;
     for (const QString &name : names) {
         const QString path = folder + u'/' + name;
         if (!Profile::isProfileFile(path)) continue;
         const auto info = files.target(path);
         const File *old = known.value(path);
-        if (old && info && old->info == info) {
-            now.profiles << *old;
-            continue;
-        }
-        try {
-            now.profiles << File{{path, ProfileFile::read(files, path)}, info};
-        } catch (const Failure &) {
-            if (name.startsWith("._")) continue; // attributes, which some disks keep in files
-            now.unreadable << Unreadable{path, "The file can't be read - it may be damaged, or "
-                                               "still syncing from another Mac."};
-        }
+        const bool same = old && info && old->info == info;
+        looks.push_back({path, info, same ? std::optional(*old) : std::nullopt});
     }
+    std::vector<Look *> changed;
+    for (Look &look : looks)
+        if (!look.file) changed.push_back(&look);
+    inParallel(changed, [&](Look *look) { look->file = readFile(files, look->path, look->info); });
+
+    ProfileFolder now{.listed = true};
+    for (const Look &look : looks)
+        if (look.file)
+            now.profiles << *look.file;
+        else if (!lastComponent(look.path).startsWith("._")) // attributes that some disks keep
+            now.unreadable << Unreadable{look.path,
+                                         "The file can't be read - it may be damaged, or "
+                                         "still syncing from another Mac."};
     return now;
 }
 
