@@ -43,6 +43,28 @@ private Q_SLOTS:
         QCOMPARE(desk.anna().profile.settings.value(favorites).spans, before);
     }
 
+    // Pro Tools writes favourites only when it quits; nothing else that it wrote then is taken.
+    void favoritesFollowAtTheQuit()
+    {
+        LoadingDesk desk;
+        desk.start();
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(0);
+        desk.studio.await(desk.model.capture.updateProfile(desk.anna(), {}));
+        const Profile before = desk.anna().profile;
+
+        const QString favorites = "Plug-in Favorites / Insert Favorites";
+        const QStringList mine{
+            Setting::favoritesHex({*PluginEntry::insert("Halden Plate", "HldnPlatStVb", 0, 0)})};
+        desk.putPrefs({{favorites, mine}, {desk.toggle.label, desk.wanted}});
+        desk.studio.notifications.posted.clear();
+        desk.studio.await(desk.model.capture.updateAtQuit());
+        const Profile now = desk.anna().profile;
+        QCOMPARE(now.settings[favorites].spans, mine);
+        QCOMPARE(now.settings[desk.toggle.label], before.settings[desk.toggle.label]);
+        QCOMPARE(desk.studio.notifications.posted.value(0).title, "Added favorites and shortcuts");
+    }
+
     void onlyTickedSettingsAreTaken()
     {
         LoadingDesk desk;
@@ -82,7 +104,8 @@ private Q_SLOTS:
         profile.live = {{"loopPlayback", "on"}, {"mac.naturalScrolling", "off"}};
         desk.studio.devices.setNaturalScrolling(true);
         desk.studio.await(live.refreshLive());
-        QCOMPARE(live.liveDifferences(profile), (QStringList{"loopPlayback", "mac.naturalScrolling"}));
+        QCOMPARE(live.liveDifferences(profile),
+                 (QStringList{"loopPlayback", "mac.naturalScrolling"}));
 
         desk.studio.await(live.loadTicked(profile, {"loopPlayback", "mac.naturalScrolling"}));
         QCOMPARE(desk.model.messages.sessionStatus(), "Loaded 2 live settings - checked");

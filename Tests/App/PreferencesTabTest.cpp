@@ -6,6 +6,7 @@
 #include "KestovanApp/Model/ProfileEdits.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
+#include "Studio/Samples/PluginSamples.h"
 #include "Studio/Samples/PrefsSample.h"
 
 // A profile as its page shows it beside Pro Tools' preferences.
@@ -165,6 +166,45 @@ private Q_SLOTS:
         QVERIFY(!ProfileEdits::favorites(favorites, anna));
         ProfileEdits::addFavorite(anna, *compare, favorites, "00");
         QCOMPARE(anna, before);
+    }
+
+    void choosesPluginsForADraft()
+    {
+        Desk desk;
+        installPlugins(desk.studio);
+        desk.studio.await(desk.app.prefs.reloadPluginCatalog());
+        desk.app.draft.beginEditing(*desk.app.library.selectedProfile());
+        const QString slot = "Mixing / Setup / Default EQ",
+                      favorites = "Plug-in Favorites / Insert Favorites";
+        const auto sheet = [&] { return profileSheet(desk.app, *desk.app.showing.sheet()); };
+        const auto options = [&] {
+            QList<Row> rows = all<List>(Group{.parts = sheet()->content}).value(0).rows;
+            rows.removeIf([](const Row &row) { return !row.heading.isEmpty(); });
+            return rows;
+        };
+        for (const QString &label : {slot, favorites}) {
+            desk.app.showing.setSheet(PluginPicker{label});
+            const QList<Row> found = options();
+            QVERIFY(found.size() > 1);
+            const QString name = found.last().cells[0].lines[0].text;
+            desk.app.showing.setSheet(PluginPicker{label, name.toUpper()});
+            QVERIFY(std::ranges::count(options(), found.last().id, &Row::id) == 1);
+
+            sheet()->cancel();
+            QVERIFY(!desk.app.showing.sheet());
+            const qsizetype before = desk.app.draft.draftChanges().size();
+            desk.app.showing.setSheet(PluginPicker{label});
+            all<List>(Group{.parts = sheet()->content})[0].open(found.last().id);
+            QVERIFY(!desk.app.showing.sheet());
+            QCOMPARE(desk.app.draft.draftChanges().size(), before + 1);
+            QVERIFY(
+                desk.app.draft.editing()->draft.settings[label].spans[0].contains(found.last().id));
+        }
+        // A favourite isn't offered twice.
+        desk.app.showing.setSheet(PluginPicker{favorites});
+        const auto held =
+            *ProfileEdits::favorites(desk.setting(favorites), desk.app.draft.editing()->draft);
+        QVERIFY(std::ranges::count(options(), held[0].hex, &Row::id) == 0);
     }
 
     void aSearchFindsWholeTabs()

@@ -83,6 +83,47 @@ private Q_SLOTS:
         QCOMPARE(desk.app.prefs.windowQueue(), std::optional(queue));
     }
 
+    // The session keeps its own; the profile's comes into force only where the person wants that.
+    void asksBeforeTheProfileWinsOverTheSession()
+    {
+        Desk desk;
+        const QString latch = "Operation / Transport / Latch Forward/Rewind";
+        Profile anna = Profile::of(desk.app.prefs.now()->current, "Anna", desk.studio.clock.now());
+        const QStringList now = anna.settings[latch].spans;
+        for (const QStringList &value : desk.shipped(latch).values)
+            if (value != now) anna.settings[latch].spans = value;
+        const auto apply = [&](int answer) {
+            desk.studio.dialogs.answers = {{.button = answer}};
+            return desk.studio.await(desk.app.window.applySessionStoredPrefs(anna)).value_or("");
+        };
+        const auto held = [&] { return desk.studio.proTools.held(desk.shipped(latch).spans[0]); };
+        const QByteArray before = held();
+        const auto &asked = desk.studio.dialogs.asked;
+
+        desk.app.settings.profileOverridesSession.set(true);
+        QCOMPARE(apply(0), ""); // no session is open
+        desk.studio.proTools.openSession(ProToolsStudio::song);
+        desk.studio.runUntil([&] { return desk.app.proTools.now().session.has_value(); });
+        desk.app.settings.profileOverridesSession.set(false);
+        QCOMPARE(apply(0), "");
+        QVERIFY(asked.isEmpty());
+
+        desk.app.settings.profileOverridesSession.set(true);
+        QCOMPARE(apply(1), "kept this session's 1 session preference");
+        desk.studio.dialogs.meanwhile = [&] {
+            desk.studio.proTools.closeSession();
+            desk.studio.runUntil([&] { return !desk.app.proTools.now().session; });
+        };
+        QCOMPARE(apply(0), "");
+        QCOMPARE(held(), before);
+
+        desk.studio.proTools.openSession(ProToolsStudio::song);
+        desk.studio.runUntil([&] { return desk.app.proTools.now().session.has_value(); });
+        QCOMPARE(apply(0), "set 1 session preference from your profile");
+        QVERIFY(held() != before);
+        QCOMPARE(asked.size(), 3);
+    }
+
     void offersTheCheckOnceForAVersion()
     {
         Desk desk;

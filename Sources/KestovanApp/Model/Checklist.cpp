@@ -31,7 +31,7 @@ QList<ChecklistItem> checklist(const Comparison &compare, const Profile &profile
                                current, wanted};
     };
     for (const MergeEngine::Change &change : compare.countedChanges(plan))
-        add(change.setting, compare.display(change.setting, change.fromHex),
+        add(change.setting, compare.currentValue(change.setting),
             compare.display(change.setting, change.toHex));
     for (const auto &[label, text] : plan.fileChanges.asKeyValueRange())
         if (const Setting *setting = compare.map().setting(label))

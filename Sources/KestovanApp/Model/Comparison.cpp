@@ -2,6 +2,7 @@
 
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/FileSettings.h"
+#include "KestovanKit/Preferences/PrefsCheck.h"
 
 namespace {
 
@@ -213,6 +214,24 @@ Recall Comparison::recall(const Setting &setting, const Profile &profile) const
     return appRecall(setting);
 }
 
+// A place that isn't the setting's can hold the wanted value by chance, while Pro Tools has
+// another.
+void Comparison::mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
+                          const QSet<QString> &holdBack) const
+{
+    for (const auto &[label, shown] : prefs().doubtful.asKeyValueRange()) {
+        const Setting *setting = map().setting(label);
+        if (!setting || !plan.unchanged.contains(label)) continue;
+        const QStringList value =
+            prefs().engine->savedSpans(*setting, wanted).value_or(QStringList());
+        if (PrefsCheck::compare(*setting, value, shown, {}).outcome != PrefsCheck::Outcome::Differs)
+            continue;
+        plan.unchanged.removeOne(label);
+        (holdBack.contains(label) ? plan.storedOnly : plan.changes)
+            << MergeEngine::Change{*setting, value, value};
+    }
+}
+
 MergeEngine::Plan Comparison::profilePlan(const Profile &profile,
                                           const std::optional<QSet<QString>> &only) const
 {
@@ -224,6 +243,7 @@ MergeEngine::Plan Comparison::profilePlan(const Profile &profile,
     const auto [installed, leftOut] = withInstalled(profile);
     MergeEngine::Plan plan =
         prefs().engine->plan(installed, *prefs().file, prefs().files, only, holdBack);
+    mistrust(plan, installed, holdBack);
     for (const auto &[label, reason] : prefs().unreadableFiles.asKeyValueRange())
         if (plan.fileChanges.remove(label)) plan.skipped << MergeEngine::Skip{label, reason};
     for (const auto &[label, names] : leftOut.asKeyValueRange()) {

@@ -17,7 +17,8 @@ struct PrefsSnapshot {
     QMap<QString, QString> unreadableFiles; // label: reason; a saved text is never given up for it
     QList<PrefsHealth::Problem> health;
     QSet<QString> notInThisVersion;
-    QSet<QString> doubtful; // Pro Tools' window showed another value than we read here
+    // Label: the value in Pro Tools' own window, where that wasn't what we read here.
+    QMap<QString, QString> doubtful;
     std::shared_ptr<const MergeEngine> engine; // knows the places learned for this version
 };
 
@@ -70,6 +71,8 @@ public:
     QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;
 
 private:
+    void mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
+                  const QSet<QString> &holdBack) const;
     std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
     std::pair<SavedPreferences, QMap<QString, QStringList>>
     withInstalled(const SavedPreferences &preferences) const;

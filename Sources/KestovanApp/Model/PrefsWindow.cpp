@@ -155,7 +155,9 @@ QCoro::Task<PrefsWindow::Result> PrefsWindow::readBack(QList<Entry> entries)
         }
         result.shown.insert(setting.label, *text);
         const auto item = PrefsCheck::compare(setting, entries[i].hex, *text, display);
-        if (item.outcome != PrefsCheck::Outcome::Matches)
+        if (item.outcome == PrefsCheck::Outcome::Matches)
+            result.taken.insert(setting.label, entries[i].hex);
+        else
             result.refused << title + " (shows " + *text + ")";
     }
     co_return result;
@@ -165,7 +167,7 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
 {
     const QString name = quoted(profile);
     m_common.messages.say("Setting " + counted(entries.size(), "preference") + handsOff);
-    const QSet<QString> doubtful = m_prefs.now()->doubtful;
+    const auto doubtful = m_prefs.now()->doubtful;
     const auto before = fileBytes();
     std::optional<QByteArray> after;
     Result result;
@@ -190,6 +192,12 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
             toLearn << entry;
     if (before && after) learn(toLearn, *before, *after, result.shown);
     forget(entries, profile);
+    // Where its place stays unknown, the file never shows that it was set.
+    auto written = m_prefs.lastWritten();
+    for (const auto &[label, hex] : result.taken.asKeyValueRange())
+        if (doubtful.contains(label) && !m_prefs.learned().contains(label))
+            written.insert(label, hex);
+    m_prefs.setLastWritten(written);
     m_prefs.reload();
 
     const qsizetype refused = result.refused.size();

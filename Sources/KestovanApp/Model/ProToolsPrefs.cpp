@@ -124,14 +124,15 @@ void ProToolsPrefs::dropLearned(const QSet<QString> &labels)
 }
 
 // What the last check of this version found to read differently, and nobody has learned since.
-QSet<QString> ProToolsPrefs::doubtful(const std::optional<QString> &version) const
+QMap<QString, QString> ProToolsPrefs::doubtful(const std::optional<QString> &version) const
 {
     const auto check = m_check.value();
     if (!check || !version || check->proToolsVersion != version) return {};
-    QSet<QString> labels;
+    QMap<QString, QString> shown;
     for (const PrefsCheck::Item &item : check->differing())
-        if (!m_learned.contains(item.label)) labels.insert(item.label);
-    return labels;
+        if (!m_learned.contains(item.label))
+            shown.insert(item.label, item.window.value_or(QString()));
+    return shown;
 }
 
 std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
@@ -155,7 +156,7 @@ std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
     const QString note = "Check Against Pro Tools found " + AppName(mac).display() +
                          " reads this differently in this Pro Tools version - it loads through Pro "
                          "Tools' Preferences window";
-    for (const QString &label : now->doubtful)
+    for (const QString &label : now->doubtful.keys())
         if (!now->unreadable.contains(label)) now->unreadable.insert(label, note);
     now->health = PrefsHealth::check(file.bytes(), file.headerLength());
     now->notInThisVersion = now->engine->absent(file);

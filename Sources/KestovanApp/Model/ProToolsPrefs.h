@@ -44,7 +44,9 @@ public:
 
     std::optional<WindowQueue> windowQueue() const { return m_queue; }
     void setWindowQueue(std::optional<WindowQueue> queue);
-    void setLastWritten(QMap<QString, QStringList> spans); // differences from these don't count
+    // Label: spans. Differences from these don't count.
+    QMap<QString, QStringList> lastWritten() const { return m_lastWritten; }
+    void setLastWritten(QMap<QString, QStringList> spans);
     std::optional<PrefsCheck::Report> prefsCheck() const { return m_check; }
     void setPrefsCheck(PrefsCheck::Report report);
     // Where settings lie in this version of Pro Tools, found out by setting them.
@@ -59,7 +61,7 @@ private:
     std::optional<Record> stored(const char *name) const;
     void store(const char *name, const QByteArray &bytes);
     void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
-    QSet<QString> doubtful(const std::optional<QString> &version) const;
+    QMap<QString, QString> doubtful(const std::optional<QString> &version) const;
     std::shared_ptr<PrefsSnapshot> read() const;
     Comparison::Facts facts() const;
 

@@ -9,7 +9,7 @@ Profile ProfileBuilder::capture(const QString &name, const Facts &facts)
     SavedPreferences captured =
         prefs.engine->capture(*prefs.file, {}, prefs.files, true).preferences;
     captured.proToolsVersion = prefs.engine->proToolsVersion();
-    for (const QString &label : prefs.doubtful)
+    for (const QString &label : prefs.doubtful.keys())
         captured.settings.remove(label);
     Profile profile = Profile::of(std::move(captured), name, facts.now);
     profile.eucon = facts.eucon;

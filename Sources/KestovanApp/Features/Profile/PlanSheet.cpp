@@ -53,7 +53,7 @@ QList<Row> Plan::rows() const
     if (count()) rows << section("Changes");
     for (const MergeEngine::Change &one : m_plan.changes)
         rows << change(one.setting.label, m_compare->displayTitle(one.setting),
-                       m_compare->display(one.setting, one.fromHex),
+                       m_compare->currentValue(one.setting),
                        m_compare->display(one.setting, one.toHex));
     for (const auto &[label, text] : m_plan.fileChanges.asKeyValueRange()) {
         const Setting *setting = m_compare->map().setting(label);
