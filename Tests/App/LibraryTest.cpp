@@ -48,7 +48,8 @@ private Q_SLOTS:
         QVERIFY(desk.library.locations()[0].reachable);
         // On a drive, nothing is made until there is something to put there.
         desk.settings.rigFolder.set("/Volumes/SHARE/Studio");
-        QCOMPARE(desk.library.add(desk.named("Anna")).how, Saved::Failed);
+        QCOMPARE(desk.library.add(desk.named("Anna")).why,
+                 "The folder “SHARE” can't be reached right now.");
         QVERIFY(!desk.studio.files.exists("/Volumes/SHARE"));
         desk.studio.workspace.mount("SHARE");
         desk.settle();

@@ -68,11 +68,13 @@ void setMenu(QWidget *menu, const QList<Action> &actions)
     }
 }
 
-void openMenu(QWidget *owner, const QPoint &where, const QList<Action> &actions)
+void openMenu(QWidget *owner, const QPoint &where, const QList<Action> &actions,
+              const Handler<void()> &closes)
 {
     if (actions.isEmpty()) return;
     auto *menu = new QMenu(owner);
     menu->setAttribute(Qt::WA_DeleteOnClose);
+    if (closes) QObject::connect(menu, &QMenu::aboutToHide, owner, [closes] { closes(); });
     setMenu(menu, actions);
     menu->popup(where);
 }

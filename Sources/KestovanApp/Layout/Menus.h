@@ -9,7 +9,8 @@ class QWidget;
 void setMenu(QWidget *menu, const QList<Action> &actions);
 
 // Opens at a point of the screen, and is gone once it closes.
-void openMenu(QWidget *owner, const QPoint &where, const QList<Action> &actions);
+void openMenu(QWidget *owner, const QPoint &where, const QList<Action> &actions,
+              const Handler<void()> &closes = {});
 
 // A button that shows which choice holds, and offers all of them.
 Action popUp(const QString &help, const QStringList &choices, int chosen,

@@ -212,8 +212,10 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
         option.rect.adjust(Theme::step + 2, 1, -Theme::step - 2, -1);
     view->style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, view);
     // Elsewhere the selection shows where the keyboard is.
-    if (option.state & QStyle::State_HasFocus && !chosen &&
-        view->selectionMode() == QAbstractItemView::NoSelection) {
+    const bool hasKeyboard = option.state & QStyle::State_HasFocus &&
+                             view->selectionMode() == QAbstractItemView::NoSelection;
+    const bool isAsked = asked.isValid() && asked.row() == index.row();
+    if (!chosen && (hasKeyboard || isAsked)) {
         painter->setRenderHint(QPainter::Antialiasing);
         painter->setPen(QPen(washed(theme.link, 0.6), 2));
         painter->setBrush(Qt::NoBrush);

@@ -9,6 +9,7 @@ class RowDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
     List::Look look = List::Plain;
+    QPersistentModelIndex asked; // the row that an open menu is about
     int height(const Row &row) const;
 
     // By a click or the space bar. A menu opens at the lower left corner of `where`.

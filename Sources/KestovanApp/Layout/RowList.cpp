@@ -191,18 +191,18 @@ void RowList::selectionChanged(const QItemSelection &now, const QItemSelection &
         Qt::QueuedConnection);
 }
 
+// By the mouse it is about the row that was pointed at; what is selected stays so.
 void RowList::contextMenuEvent(QContextMenuEvent *event)
 {
-    if (selectsByClick() && event->reason() == QContextMenuEvent::Mouse)
-        selectionModel()->setCurrentIndex(indexAt(event->pos()), QItemSelectionModel::NoUpdate);
-    showMenu(event->globalPos(), event->reason() == QContextMenuEvent::Keyboard);
+    const bool byKeyboard = event->reason() == QContextMenuEvent::Keyboard;
+    showMenu(event->globalPos(), byKeyboard ? currentIndex() : indexAt(event->pos()), byKeyboard);
 }
 
-Handler<void()> RowList::editing(const Trailing &part)
+Handler<void()> RowList::editing(const Trailing &part, const QModelIndex &row)
 {
-    const QRect row = visualRect(currentIndex());
+    const QRect place = visualRect(row);
     const int width = qMax(part.width, 80);
-    return [this, part, where = QRect(row.center().x(), row.top(), width, row.height())] {
+    return [this, part, where = QRect(place.center().x(), place.top(), width, place.height())] {
         openField(part, where);
     };
 }
@@ -215,41 +215,46 @@ void RowList::showColumnMenu(const QPoint &where)
 
 // Whatever can be pressed in the row is in its menu, too, so that the keyboard gets there; with the
 // keyboard the menus of the columns as well.
-void RowList::showMenu(const QPoint &where, bool byKeyboard)
+void RowList::showMenu(const QPoint &where, const QModelIndex &row, bool byKeyboard)
 {
     QList<Action> columns;
     for (const Column &column : m_now.columns)
         if (byKeyboard && column.menu)
             columns << Action{.title = column.title, .submenu = column.menu()};
+    if (!row.isValid() || !(row.flags() & Qt::ItemIsSelectable))
+        return openMenu(this, where, columns);
+    const QString id = m_model.row(row).id;
     QStringList ids = m_selected;
-    if (selectsByClick())
-        ids =
-            currentIndex().isValid() ? QStringList{m_model.row(currentIndex()).id} : QStringList();
-    if (ids.isEmpty()) return openMenu(this, where, columns);
+    if (selectsByClick() || !ids.removeOne(id)) ids.clear();
+    ids.prepend(id);
     QList<Action> actions;
-    if (currentIndex().isValid()) {
-        const QString current = m_model.row(currentIndex()).id;
-        if (ids.removeOne(current)) ids.prepend(current);
-        for (const Cell &cell : m_model.row(currentIndex()).cells)
-            for (const Trailing &part : cell.trailing)
-                if (part.isControl())
-                    actions << Action{.title = part.name,
-                                      .run = part.edit ? editing(part) : part.run,
-                                      .enabled = part.enabled,
-                                      .checked = part.checked,
-                                      .submenu = part.menu ? part.menu() : QList<Action>()};
-    }
+    for (const Cell &cell : m_model.row(row).cells)
+        for (const Trailing &part : cell.trailing)
+            if (part.isControl())
+                actions << Action{.title = part.name,
+                                  .run = part.edit ? editing(part, row) : part.run,
+                                  .enabled = part.enabled,
+                                  .checked = part.checked,
+                                  .submenu = part.menu ? part.menu() : QList<Action>()};
     const QList<Action> others = m_now.menu ? m_now.menu(ids) : QList<Action>();
     if (!actions.isEmpty() && !others.isEmpty()) actions << Action();
     if (!columns.isEmpty() && !(actions + others).isEmpty()) columns.prepend(Action());
-    openMenu(this, where, actions + others + columns);
+    actions << others << columns;
+    if (actions.isEmpty()) return;
+    const auto mark = [this](const QPersistentModelIndex &asked) {
+        m_delegate.asked = asked;
+        viewport()->update();
+    };
+    mark(row);
+    openMenu(this, where, actions, [mark] { mark({}); });
 }
 
 void RowList::keyPressEvent(QKeyEvent *event)
 {
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->key() == Qt::Key_Down && event->modifiers() & Qt::AltModifier) {
-        showMenu(viewport()->mapToGlobal(visualRect(currentIndex()).center()), true);
+        showMenu(viewport()->mapToGlobal(visualRect(currentIndex()).center()), currentIndex(),
+                 true);
     } else if (enter && m_now.open && state() != EditingState && currentIndex().isValid()) {
         const auto open = m_now.open;
         open(m_model.row(currentIndex()).id);
@@ -281,6 +286,7 @@ void RowList::click(const QModelIndex &index, Qt::KeyboardModifiers modifiers)
 
 void RowList::mousePressEvent(QMouseEvent *event)
 {
+    if (event->button() == Qt::RightButton) return; // opens a menu, and that is all
     if (!selectsByClick() || event->button() != Qt::LeftButton)
         return QTreeView::mousePressEvent(event);
     m_pressedAt = event->pos();

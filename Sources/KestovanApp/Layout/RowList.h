@@ -30,8 +30,8 @@ private:
     void showColumnMenu(const QPoint &where);
     void select();
     void openField(const Trailing &part, const QRect &where);
-    Handler<void()> editing(const Trailing &part);
-    void showMenu(const QPoint &where, bool byKeyboard);
+    Handler<void()> editing(const Trailing &part, const QModelIndex &row);
+    void showMenu(const QPoint &where, const QModelIndex &row, bool byKeyboard);
     void click(const QModelIndex &index, Qt::KeyboardModifiers modifiers);
     bool selectsByClick() const { return m_now.click && !m_now.select; }
 

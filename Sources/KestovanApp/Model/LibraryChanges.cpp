@@ -164,7 +164,7 @@ Saved Library::add(Profile profile, const QString &folder)
     refresh();
     if (!ProfilePlaces::isRoomFolder(m_common.mac, where))
         if (const auto other = taken(profile.name)) return *other;
-    if (m_reachability.hangs(where)) return {Saved::Failed, {{}, profile}, cantReach(where)};
+    if (m_reachability.isOutOfReach(where)) return {Saved::Failed, {{}, profile}, cantReach(where)};
     const QString name = profileFileName(profile, m_common.mac.clock.zone());
     QString file = where + u'/' + name;
     for (int count = 2; m_common.mac.files.exists(file); ++count)
@@ -198,7 +198,7 @@ Saved Library::move(const StoredProfile &profile, const QString &folder)
 {
     if (const auto no = refused(profile)) return *no;
     if (const auto why = lockedFolder(folder)) return {Saved::Locked, profile, *why};
-    if (m_reachability.hangs(folder)) return {Saved::Failed, profile, cantReach(folder)};
+    if (m_reachability.isOutOfReach(folder)) return {Saved::Failed, profile, cantReach(folder)};
     const QString name = lastComponent(profile.file);
     const StoredProfile now{standardPath(folder) + u'/' + name, profile.profile};
     try {

@@ -17,13 +17,17 @@ Reachability::Reachability(Mac &mac)
 {
 }
 
+bool Reachability::isMounted(const QString &path) const
+{
+    const QString volume = Places::volume(path);
+    return volume.isEmpty() || m_mac.workspace.volumes().contains("/Volumes/" + volume);
+}
+
 bool Reachability::folderIsThere(const QString &folder)
 {
     const QString path = standardPath(folder);
     if (!mayTakeLong(path)) return isFolder(m_mac.files, path);
-    const QString volume = Places::volume(path);
-    if (!volume.isEmpty() && !m_mac.workspace.volumes().contains("/Volumes/" + volume))
-        return false;
+    if (!isMounted(path)) return false;
 
     const Known &known = m_known[path];
     const auto fresh = known.there ? 10s : 30s;
@@ -49,8 +53,9 @@ bool Reachability::isLooking(const QString &folder) const
     return known != m_known.end() && known->second.patience;
 }
 
-bool Reachability::hangs(const QString &folder) const
+bool Reachability::isOutOfReach(const QString &folder) const
 {
+    if (!isMounted(standardPath(folder))) return true;
     const auto host = [](const QString &path) { return path.section(u'/', 0, 2) + u'/'; };
     const QString own = host(standardPath(folder));
     return mayTakeLong(folder) && std::ranges::any_of(m_known, [&](const auto &known) {

@@ -16,8 +16,8 @@ public:
     void wasMade(const QString &folder);
     // An answer is on its way.
     bool isLooking(const QString &folder) const;
-    // It lies on a drive or server that has kept somebody waiting, and still does.
-    bool hangs(const QString &folder) const;
+    // It lies on a drive that isn't there, or on one that keeps somebody waiting just now.
+    bool isOutOfReach(const QString &folder) const;
     // On a drive or server.
     static bool mayTakeLong(const QString &folder);
 
@@ -30,6 +30,7 @@ private:
         std::optional<Clock::Duration> at; // of the steady clock; nothing: never looked at
         Subscription look, patience;
     };
+    bool isMounted(const QString &path) const; // the drive that it lies on
     void look(const QString &folder);
     void learn(const QString &folder, bool there);
     void forget(const QString &volume);
