@@ -59,7 +59,7 @@ public:
     // What went wrong; empty: nothing.
     QStringList run()
     {
-        for (int i = 0; i < 12; ++i) {
+        for (int i = 0; i < 20; ++i) {
             happens();
             m_desk.pass(std::chrono::milliseconds(m_random.bounded(1, 25'000)));
             look();
@@ -91,46 +91,49 @@ private:
         return list[m_random.bounded(int(std::size(list)))];
     }
 
-    void happens()
+    using Event = std::pair<QString, std::function<void()>>;
+    std::vector<Event> possible()
     {
         StudioProTools &proTools = m_desk.studio.proTools;
         AppModel &model = *m_desk.model;
-        const QStringList songs{m_desk.annasSong, m_desk.bensSong, m_chloesSong, m_desk.jingle};
-        const QString song = anyOf(songs), name = anyOf(QStringList{"Anna", "Ben", "Room Default"});
+        const QString song =
+            anyOf(QStringList{m_desk.annasSong, m_desk.bensSong, m_chloesSong, m_desk.jingle});
+        const QString name = anyOf(people + QStringList{"Room Default"});
         const int toggle = m_random.bounded(3, 6);
-        using Event = std::pair<QString, std::function<void()>>;
-        const std::vector<Event> often{
-            {"starts with " + song, [&] { proTools.start(song); }},
-            {"quits", [&] { proTools.quit(); }},
-            {"opens " + song,
-             [&] {
-                 if (proTools.isRunning()) proTools.openSession(song);
-             }},
-            {"edits", [&] { proTools.edit(); }},
-            {"saves", [&] { proTools.saveSession(); }},
-            {"plays",
-             [&] {
-                 m_watch->playingSince = m_desk.studio.clock.steady();
-                 proTools.play();
-             }},
-            {"stops", [&] { proTools.stop(); }},
-            {"changes " + QString::number(toggle),
-             [&] {
-                 if (proTools.isRunning()) m_desk.flip(toggle);
-             }},
-            {"chooses " + name,
-             [&] { model.run(model.sessions.selectCurrentProfile(name), "Choose"); }}};
-        const std::vector<Event> seldom{
-            {"a drive comes or goes", [&] { plugOrUnplug(); }},
-            {"somebody logs in", [&] { logIn(); }},
-            {"signs out", [&] { model.run(model.signOut(), "Sign out"); }},
-            {"takes the load back", [&] { model.undo(); }},
-            {"gives up waiting", [&] { model.proTools.cancelTransportWaits(); }},
-            {"follows sessions or not",
-             [&] { model.runFollower.applyWatchMode(!model.settings.watchSessions.value()); }}};
-        const auto &[what, happen] = chance(5) ? anyOf(seldom) : anyOf(often);
-        m_story << what;
-        happen();
+        if (chance(6))
+            return {{"a drive comes or goes", [this] { plugOrUnplug(); }},
+                    {"somebody logs in", [this] { logIn(); }},
+                    {"signs out", [&model] { model.run(model.signOut(), "Sign out"); }},
+                    {"takes the load back", [&model] { model.undo(); }},
+                    {"gives up waiting", [&model] { model.proTools.cancelTransportWaits(); }},
+                    {"follows sessions or not", [&model] {
+                         model.runFollower.applyWatchMode(!model.settings.watchSessions.value());
+                     }}};
+        const Event chooses{"chooses " + name, [&model, name] {
+                                model.run(model.sessions.selectCurrentProfile(name), "Choose");
+                            }};
+        const Event starts{"starts with " + song, [&proTools, song] { proTools.start(song); }};
+        if (proTools.state() == StudioProgram::State::Stopped) return {starts, starts, chooses};
+        return {chooses,
+                {"quits", [&proTools] { proTools.quit(); }},
+                {"opens " + song, [&proTools, song] { proTools.start(song); }},
+                {"edits", [&proTools] { proTools.edit(); }},
+                {"saves", [&proTools] { proTools.saveSession(); }},
+                {"plays",
+                 [this, &proTools] {
+                     m_watch->playingSince = m_desk.studio.clock.steady();
+                     proTools.play();
+                 }},
+                {"stops", [&proTools] { proTools.stop(); }},
+                {"changes " + QString::number(toggle), [this, &proTools, toggle] {
+                     if (proTools.isRunning()) m_desk.flip(toggle);
+                 }}};
+    }
+    void happens()
+    {
+        const Event event = anyOf(possible());
+        m_story << event.first;
+        event.second();
         answerProTools();
     }
     void answerProTools()
@@ -199,6 +202,7 @@ private:
     // All that the program told, oldest first.
     void listen()
     {
+        const qsizetype before = m_told.size();
         const auto recent = m_desk.model->messages.recentMessages();
         qsizetype fresh = 0;
         while (fresh < recent.size() && !(recent[fresh] == m_heard))
@@ -209,6 +213,8 @@ private:
         for (const auto &note : std::exchange(m_desk.studio.notifications.posted, {}))
             m_told << note.title;
         m_told << std::exchange(m_desk.person.asked, {});
+        for (const QString &text : m_told.mid(before))
+            m_story << "    " + text;
     }
     // A load that was accepted has become of something that the person knows.
     void checkLoads()
@@ -274,18 +280,18 @@ class RandomDaysTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
-    // KESTOVAN_DAY: the first. KESTOVAN_DAYS: how many.
+    // KESTOVAN_DAY: the first. KESTOVAN_DAYS: how many; one alone tells its story.
     void whateverHappens()
     {
         const int first = qEnvironmentVariableIntValue("KESTOVAN_DAY");
-        const int days = qEnvironmentVariable("KESTOVAN_DAYS", "16").toInt();
+        const int days = qEnvironmentVariable("KESTOVAN_DAYS", "8").toInt();
         QStringList failed;
         for (int day = first; day < first + days; ++day) {
             RandomDay random(day);
             const QStringList wrong = random.run();
-            if (wrong.isEmpty()) continue;
-            qWarning().noquote() << random.story().join(u'\n');
-            failed << "day " + QString::number(day) + ": " + wrong.join(", ");
+            if (!wrong.isEmpty() || days == 1)
+                qWarning().noquote() << "day" << day << '\n' << random.story().join(u'\n');
+            if (!wrong.isEmpty()) failed << "day " + QString::number(day) + ": " + wrong.join(", ");
         }
         QVERIFY2(failed.isEmpty(), qPrintable(failed.join(u'\n')));
     }

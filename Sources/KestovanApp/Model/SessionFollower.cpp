@@ -51,6 +51,7 @@ void SessionFollower::dropQuestion()
     change([](Followed &now) {
         now.question.reset();
         now.guestOf.reset();
+        now.approval.reset();
     });
 }
 
