@@ -61,6 +61,10 @@ private Q_SLOTS:
     {
         PrefsDesk desk;
         const QString file = ProTools::defaultPrefs(desk.studio.places);
+        const QString theme = "Display / Basics / UI Theme";
+        desk.studio.put(ProTools::prefsFolder(desk.studio.places) + "/UITheme.txt", "Dark");
+        Profile anna = desk.captured("Anna");
+        anna.files = {{theme, "Dark"}};
         for (const auto &bytes :
              {std::optional<QByteArray>("no blocks"), std::optional<QByteArray>()}) {
             if (bytes)
@@ -69,6 +73,7 @@ private Q_SLOTS:
                 desk.studio.files.remove(file);
             desk.prefs.reload();
             QVERIFY(desk.prefs.now()->error);
+            QVERIFY(desk.prefs.differing(anna).isEmpty()); // its texts are still there
             QCOMPARE(desk.prefs.compare()->differences(desk.captured("Anna")).count, 0);
         }
     }
@@ -115,6 +120,19 @@ private Q_SLOTS:
         QVERIFY(isDoubtful());
         desk.prefs.addLearned({{setting.label, {place}}});
         QVERIFY(!isDoubtful());
+    }
+
+    void learnedPlacesThatCantBeReadAreSetAside()
+    {
+        PrefsDesk desk;
+        const QString file =
+            "/Users/anna/Library/Application Support/Kestovan/Learned Positions.json";
+        desk.studio.put(file, "of a later version");
+        desk.prefs.addLearned({{desk.toggle().label, {{"2103#0", "2103/options", 7, 1}}}});
+        QVERIFY(!desk.prefs.learned().isEmpty());
+        const auto backups = desk.writer.backups(file);
+        QCOMPARE(backups.size(), 1);
+        QCOMPARE(desk.studio.get(backups[0].path), "of a later version");
     }
 
     void theQueueForTheWindowLastsUntilItIsEmpty()

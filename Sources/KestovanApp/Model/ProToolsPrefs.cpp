@@ -68,12 +68,14 @@ std::optional<Record> ProToolsPrefs::stored(const char *name) const
 }
 
 // What can't be stored still holds for this run.
-void ProToolsPrefs::store(const char *name, const QByteArray &bytes)
+bool ProToolsPrefs::store(const char *name, const QByteArray &bytes)
 {
     try {
         m_common.mac.files.makePath(parentFolder(stateFile(name)));
         m_common.writer.swapIn(stateFile(name), bytes);
+        return true;
     } catch (const Failure &) {
+        return false;
     }
 }
 
@@ -102,9 +104,19 @@ void ProToolsPrefs::changeLearned(
 {
     const auto version = ProTools::installedVersion(m_common.mac);
     if (!version) return;
-    auto positions = stored<LearnedPositions>(learnedFile).value_or(LearnedPositions());
-    change(positions.versions[*version]);
-    store(learnedFile, encode(positions));
+    auto positions = stored<LearnedPositions>(learnedFile);
+    if (!positions) {
+        // Another program's version may still make sense of it.
+        try {
+            if (m_common.mac.files.exists(stateFile(learnedFile)))
+                m_common.writer.backup(stateFile(learnedFile), "couldn't be read");
+        } catch (const FileError &) {
+            return; // it is learned anew when it can be kept
+        }
+        positions.emplace();
+    }
+    change(positions->versions[*version]);
+    store(learnedFile, encode(*positions));
     refreshLearned();
 }
 
@@ -143,11 +155,16 @@ std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
     now->path = m_path;
     now->engine = before->engine;
     now->doubtful = doubtful(now->engine->proToolsVersion());
+    const FileSettings::Current files = FileSettings::read(mac, now->engine->map());
+    now->files = files.texts;
+    now->unreadableFiles = files.unreadable;
     try {
         now->file = std::make_shared<const PrefsFile>(
             PrefsFile::read(mac.files, now->path, m_common.maps.schema));
     } catch (const Failure &failure) {
         now->error = failure.text();
+        now->unreadable = before->unreadable; // the same settings are listed until it is back
+        now->notInThisVersion = before->notInThisVersion;
         return now;
     }
     const PrefsFile &file = *now->file;
@@ -160,9 +177,6 @@ std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
         if (!now->unreadable.contains(label)) now->unreadable.insert(label, note);
     now->health = PrefsHealth::check(file.bytes(), file.headerLength());
     now->notInThisVersion = now->engine->absent(file);
-    const FileSettings::Current files = FileSettings::read(mac, now->engine->map());
-    now->files = files.texts;
-    now->unreadableFiles = files.unreadable;
     return now;
 }
 
@@ -300,7 +314,14 @@ void ProToolsPrefs::setWindowQueue(std::optional<WindowQueue> queue)
 {
     if (queue && queue->settings.isEmpty()) queue.reset();
     m_queue = queue;
-    if (queue) return store(queueFile, encode(*queue, JsonStyle::Compact));
+    if (queue) {
+        if (!store(queueFile, encode(*queue, JsonStyle::Compact)))
+            m_common.messages.notify("A part of the load couldn't be noted down",
+                                     "Keep " + AppName(m_common.mac).display() +
+                                         " open until Pro Tools has started: what only Pro Tools' "
+                                         "Preferences window can set is forgotten otherwise.");
+        return;
+    }
     try {
         if (m_common.mac.files.exists(stateFile(queueFile)))
             m_common.mac.files.remove(stateFile(queueFile));

@@ -59,7 +59,7 @@ private:
     QString stateFile(const char *name) const;
     template <class Record>
     std::optional<Record> stored(const char *name) const;
-    void store(const char *name, const QByteArray &bytes);
+    bool store(const char *name, const QByteArray &bytes);
     void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
     QMap<QString, QString> doubtful(const std::optional<QString> &version) const;
     std::shared_ptr<PrefsSnapshot> read() const;
