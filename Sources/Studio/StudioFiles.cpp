@@ -355,6 +355,7 @@ std::optional<FileInfo> StudioFiles::target(const QString &path) const
 
 QString StudioFiles::resolved(const QString &path) const
 {
+    waitFor(path);
     std::error_code error;
     const auto found = std::filesystem::canonical(native(real(path)), error);
     if (error) failWith(error.value(), path);

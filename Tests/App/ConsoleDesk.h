@@ -24,6 +24,17 @@ struct ConsoleDesk : TestStudio {
         qFatal("no track %s", qPrintable(track));
     }
 
+    // Whose profile may be changed, and who works here.
+    void signIn(const QString &name)
+    {
+        put("/Users/anna/Documents/Kestovan/Profiles/" + name + ".kestovan",
+            encode(Profile{.name = name, .created = clock.now()}));
+        library.refresh();
+        signedIn.setKey(name);
+        signedIn.become(name);
+    }
+    Profile profile(const QString &name) const { return library.storedProfile(name)->profile; }
+
     const Maps maps{.schema = BlockSchema::bundled(mac)};
     SafeWriter writer{mac};
     ProToolsMenus menus{mac};

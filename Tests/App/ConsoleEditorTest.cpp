@@ -1,5 +1,7 @@
 #include "ConsoleDesk.h"
 
+#include <QRegularExpression>
+
 class ConsoleEditorTest : public QObject {
     Q_OBJECT
 
@@ -42,6 +44,66 @@ private Q_SLOTS:
         desk.await(desk.editor.open(third));
         QVERIFY(!desk.editor.document.session());
         QVERIFY(desk.editor.document.notes().problem->startsWith("Couldn't read Third.ptx: "));
+    }
+
+    void aServerThatHangsHoldsNobodyUp()
+    {
+        ConsoleDesk desk;
+        S6EditorModel &document = desk.editor.document;
+        const QString far = "/Volumes/Server/Far.ptx", server = "/Volumes/Server/";
+        const auto lasts = [&](const QCoro::Task<> &task, const QString &told) {
+            for (int turn = 0; desk.editor.underway.now() != told && turn < 1000; ++turn) {
+                QTest::qWait(1);
+                desk.clock.advance(std::chrono::milliseconds(100));
+            }
+            return !task.isReady() && desk.editor.underway.now() == told;
+        };
+        desk.put(far, ConsoleDesk::session(S6Sample::otherSong()));
+        QTest::failOnWarning(QRegularExpression("would stand still"));
+
+        Subscription hangs = desk.files.stall(server);
+        const auto reading = desk.editor.open(far);
+        QVERIFY(lasts(reading, "Opening “Far”…"));
+        document.selectLayout(2);
+        desk.editor.stopOpening();
+        QVERIFY(!desk.editor.underway.now());
+        hangs.reset();
+        desk.runUntil([&] { return reading.isReady(); });
+        QCOMPARE(document.sessionName(), "Night Train");
+        desk.await(desk.editor.open(far));
+
+        document.rename(1, "Mine");
+        hangs = desk.files.stall(server);
+        const auto saving = desk.editor.saving.save();
+        QVERIFY(lasts(saving, "Saving “Far”…"));
+        document.newLayout(); // stays
+        hangs.reset();
+        desk.runUntil([&] { return saving.isReady(); });
+        QVERIFY(document.notes().message->startsWith("Saved to Far. "));
+        QVERIFY(document.changed());
+
+        hangs = desk.files.stall(server);
+        desk.dialogs.answers = {{1}};
+        desk.editor.start(desk.editor.saving.revert());
+        desk.dialogs.saveAnswers = {server + "Mine.json"};
+        const auto exporting = desk.editor.exportLayouts();
+        QVERIFY(lasts(exporting, "Exporting layouts…"));
+        hangs.reset();
+        desk.runUntil([&] { return exporting.isReady() && !desk.editor.underway.now(); });
+    }
+
+    void aDriveThatIsGoneHoldsNobodyUp()
+    {
+        ConsoleDesk desk;
+        const QString other = "/Users/anna/Music/Other.ptx";
+        desk.put(other, ConsoleDesk::session(S6Sample::otherSong()));
+        desk.editor.document.rename(1, "Mine");
+        desk.files.remove(ConsoleDesk::song);
+        desk.await(desk.editor.saving.save());
+        QVERIFY(desk.editor.document.notes().problem->startsWith("Not saved: "));
+        desk.dialogs.answers = {{1}};
+        desk.await(desk.editor.open(other));
+        QCOMPARE(desk.editor.document.sessionName(), "Other");
     }
 
     void refusesOtherFiles()

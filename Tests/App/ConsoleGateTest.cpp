@@ -84,6 +84,22 @@ private Q_SLOTS:
         QVERIFY(desk.editor.document.changed());
     }
 
+    void proToolsOpensTheFileMeanwhile()
+    {
+        Desk desk;
+        const QByteArray before = desk.get(Desk::song);
+        desk.editor.document.rename(1, "One");
+        desk.saveWhile([&] {
+            desk.proTools.hangs = true; // as it does while a session opens
+            desk.proTools.openSession(Desk::song);
+            desk.runUntil([&] { return desk.proTools.session() == Desk::song; });
+            desk.proTools.hangs = false;
+        });
+        QCOMPARE(desk.told(), "Night Train is open in Pro Tools. Close it there first.");
+        QCOMPARE(desk.get(Desk::song), before);
+        QVERIFY(desk.editor.document.changed());
+    }
+
     void revertAsksAboutLaterWork()
     {
         Desk desk;

@@ -271,6 +271,29 @@ private Q_SLOTS:
         QCOMPARE(tracks.width(), 300);
         drag(-400);
         QCOMPARE(tracks.width(), 200);
+        tracks.setFocus();
+        press(Qt::Key_Tab);
+        press(Qt::Key_Right);
+        QCOMPARE(tracks.width(), 224);
+    }
+
+    void addsLayoutsToTheProfile()
+    {
+        Room room;
+        room.signIn("Berta");
+        room.signIn("Anna");
+        turn();
+        choose(room.window, "More", "Add All Layouts to “Anna”");
+        QVERIFY(room.document.notes().message->startsWith("Added 4 layouts to “Anna”. "));
+        room.document.selectLayout(3);
+        turn();
+        // Who works here changes while the question is up: it named Anna's profile.
+        room.dialogs.answers = {{1}};
+        room.dialogs.meanwhile = [&] { room.signedIn.become("Berta"); };
+        room.await(room.editor.addToProfile(false));
+        QCOMPARE(room.dialogs.asked.last().title, "“Vocals” is already in “Anna”");
+        QCOMPARE(room.profile("Anna").s6Layouts->last().name, "Vocals 2");
+        QVERIFY(!room.profile("Berta").s6Layouts);
     }
 
     void listsLayouts()

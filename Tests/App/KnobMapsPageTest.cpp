@@ -1,6 +1,7 @@
 #include "ConsoleDesk.h"
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "Layout/Hands.h"
+#include "Studio/Samples/EuControlSample.h"
 #include "Studio/Samples/KnobMapSample.h"
 
 namespace {
@@ -103,6 +104,31 @@ private Q_SLOTS:
         turn();
         room.drag(first, second);
         QVERIFY(!room.editor.document.changed());
+    }
+
+    void copiesMapsOut()
+    {
+        Room room;
+        installEuControl(room);
+        room.signIn("Anna");
+        room.euControl.start();
+        room.runUntil([&] { return room.euControl.isRunning(); });
+        room.drag(first, second); // else EuControl may have the same
+        const KnobMap map = room.map();
+        const auto message = [&] { return room.editor.document.notes().message.value_or(""); };
+
+        choose(room.window, "Copy Out", "Add to “Anna”");
+        QCOMPARE(message(), "Added the “" + map.name + "” knob map to “Anna”.");
+        QCOMPARE(Surfaces::knobMaps(room.profile("Anna")), QList{map});
+
+        choose(room.window, "Copy Out", "Send to EuControl");
+        room.runUntil([&] { return message().startsWith("Sent "); });
+        QCOMPARE(message(), "Sent 1 knob map to EuControl. Undo Last Load takes it back out.");
+        QVERIFY(room.surfaces.euControlKnobMaps().contains(map));
+        room.runUntil([&] { return room.euControl.isRunning(); });
+        choose(room.window, "Copy Out", "Send to EuControl");
+        room.runUntil([&] { return !message().startsWith("Sent "); });
+        QCOMPARE(message(), "EuControl already has this knob map.");
     }
 
     void asksWhenAnotherMapIsThere()

@@ -2,6 +2,8 @@
 
 #include "KestovanApp/Layout/RowList.h"
 
+#include <QAbstractButton>
+#include <QAction>
 #include <QApplication>
 #include <QDialog>
 #include <QDropEvent>
@@ -81,6 +83,22 @@ inline bool dropOn(QWidget &view, QPoint at, const QMimeData &data, bool letGo =
     QCoreApplication::sendEvent(&view, &drop);
     turn();
     return true;
+}
+
+// Opens the menu of a button, by its words or name, and chooses from it.
+inline void choose(QWidget &in, const QString &button, const QString &entry)
+{
+    for (auto *one : in.findChildren<QAbstractButton *>())
+        if (one->accessibleName() == button && one->isVisibleTo(&in)) one->click();
+    const QWidget *menu = QApplication::activePopupWidget();
+    QVERIFY2(menu, qPrintable(button));
+    QAction *found = nullptr;
+    for (QAction *action : menu->actions())
+        if (action->text() == entry) found = action;
+    QVERIFY2(found && found->isEnabled(), qPrintable(entry));
+    found->trigger();
+    QApplication::activePopupWidget()->close();
+    turn();
 }
 
 inline QDialog *sheet()

@@ -9,6 +9,8 @@ public:
     explicit Grip(RuleView &rule) : QWidget(rule.parentWidget()), m_rule(rule)
     {
         setCursor(Qt::SplitHCursor);
+        setFocusPolicy(Qt::TabFocus);
+        setAccessibleName("Divider");
         show();
     }
 
@@ -19,12 +21,27 @@ protected:
     }
     void mouseMoveEvent(QMouseEvent *event) override
     {
-        const Rule &rule = m_rule.m_now;
-        const int wanted = int(event->globalPosition().x()) - m_from;
-        if (rule.move) rule.move(std::clamp(wanted, rule.least, std::max(rule.least, rule.most)));
+        move(int(event->globalPosition().x()) - m_from);
+    }
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Left) return move(m_rule.widthBefore() - 2 * Theme::gap);
+        if (event->key() == Qt::Key_Right) return move(m_rule.widthBefore() + 2 * Theme::gap);
+        QWidget::keyPressEvent(event);
+    }
+    void paintEvent(QPaintEvent *) override
+    {
+        if (hasFocus()) QPainter(this).fillRect(rect(), washed(Theme::of().link, 0.6));
     }
 
 private:
+    void move(int width)
+    {
+        const Rule &rule = m_rule.m_now;
+        const auto move = rule.move; // the rule may go with what it does
+        if (move) move(std::clamp(width, rule.least, std::max(rule.least, rule.most)));
+    }
+
     RuleView &m_rule;
     int m_from = 0;
 };
@@ -38,7 +55,7 @@ void RuleView::set(const Rule &rule)
 void RuleView::placeGrip()
 {
     if (!m_now.move || !parentWidget()) return delete m_grip;
-    if (!m_grip) m_grip = new Grip(*this);
+    if (!m_grip) setFocusProxy(m_grip = new Grip(*this));
     m_grip->setGeometry(geometry().adjusted(-3, 0, 3, 0));
     m_grip->raise();
 }

@@ -12,8 +12,9 @@ static QString nameOf(const QString &file)
 
 ConsoleEditor::ConsoleEditor(Common &common, Library &library, Surfaces &surfaces)
     : common(common), library(library), surfaces(surfaces), document(common.mac),
-      import(common.mac, document), knobMaps(common, library, surfaces, document),
-      saving(common, document), templates(common.mac), palette(common.mac)
+      underway(common.mac.clock), import(common.mac, document),
+      knobMaps(common, library, surfaces, document, underway), saving(common, document, underway),
+      templates(common.mac), palette(common.mac)
 {
 }
 
@@ -37,9 +38,8 @@ QCoro::Task<> ConsoleEditor::open(QString file)
     const S6::Surface given = document.document().surface; // what may be lost
     SessionPointer session;
     QString why;
+    m_opening = underway.tell("Opening “" + nameOf(file) + "”…");
     try {
-        const Subscription slow = common.mac.clock.after(std::chrono::milliseconds(300),
-                                                         [this, file] { m_opening = file; });
         session = co_await common.mac.background.off(
             m_scope, Background::Queue::General,
             [&mac = common.mac, file] { return S6EditorModel::read(mac, file); });
@@ -47,13 +47,19 @@ QCoro::Task<> ConsoleEditor::open(QString file)
         why = failure.text();
     }
     if (choice != m_choice) co_return;
-    m_opening = std::nullopt;
+    m_opening.reset();
     if (document.document().surface != given && !co_await mayLeave(file)) co_return;
     knobMaps.closePreview();
     if (session)
         document.open(session);
     else
         document.cannotOpen(file, why);
+}
+
+void ConsoleEditor::stopOpening()
+{
+    ++m_choice;
+    m_opening.reset();
 }
 
 QCoro::Task<> ConsoleEditor::choose()

@@ -22,6 +22,7 @@ public:
     Library &library;
     Surfaces &surfaces;
     S6EditorModel document;
+    Underway underway;
     S6LayoutImport import;
     ConsoleKnobMaps knobMaps;
     ConsoleSaving saving;
@@ -31,10 +32,9 @@ public:
     ConsolePanels panels() const { return m_panels; }
     void setPanels(ConsolePanels panels) { m_panels = panels; }
 
-    // The session or template that is being read; told once it takes a while.
-    std::optional<QString> opening() const { return m_opening; }
     // Asks before unsaved changes of another session are given up.
     QCoro::Task<> open(QString file), choose();
+    void stopOpening(); // when it takes too long
     void dropped(const QStringList &files);
     // Into the open session; asks about a taken name and tracks that it lacks.
     QCoro::Task<> requestImport(PortableLayout layout);
@@ -61,7 +61,7 @@ private:
     void addTo(const StoredProfile &profile, const QList<PortableLayout> &layouts, bool replacing);
 
     QProperty<ConsolePanels> m_panels;
-    QProperty<std::optional<QString>> m_opening;
+    Subscription m_opening;
     int m_choice = 0, m_sourceChoice = 0; // of a file: the last one counts
     Scope m_scope;
 };

@@ -51,6 +51,8 @@ QCoro::Task<> ConsoleEditor::loadSource(QString file)
 {
     const int choice = ++m_sourceChoice;
     document.tellProblem({});
+    const Subscription told =
+        underway.tell("Opening “" + withoutExtension(lastComponent(file)) + "”…");
     try {
         const auto source = co_await common.mac.background.off(
             m_scope, Background::Queue::General,

@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/ConsoleKnobMaps.h"
 
+#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Model/ConsoleQuestions.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Surfaces/EuControl.h"
@@ -35,10 +36,17 @@ static bool isOnlyFaders(const KnobMap &map)
 }
 
 ConsoleKnobMaps::ConsoleKnobMaps(Common &common, Library &library, Surfaces &surfaces,
-                                 S6EditorModel &document)
+                                 S6EditorModel &document, Underway &underway)
     : edits(document), m_common(common), m_library(library), m_surfaces(surfaces),
-      m_document(document)
+      m_document(document), m_underway(underway)
 {
+    const auto showsEuControl = [this, &document] {
+        return document.console().mode == S6Editor::Mode::KnobMaps &&
+               now().source.kind == Source::EuControl;
+    };
+    follow(&m_following, showsEuControl, [&surfaces](bool shows) {
+        if (shows) surfaces.readAgain();
+    });
 }
 
 bool ConsoleKnobMaps::hasEuControl() const
@@ -76,6 +84,8 @@ QCoro::Task<> ConsoleKnobMaps::chooseSession()
                   .extensions = {"ptx", "ptxt"}});
     if (files.isEmpty()) co_return;
     const QString file = files.first();
+    const Subscription told =
+        m_underway.tell("Opening “" + withoutExtension(lastComponent(file)) + "”…");
     try {
         const auto maps = co_await m_common.mac.background.off(
             m_scope, Background::Queue::General,

@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/S6KnobMapEdits.h"
 #include "KestovanApp/Model/Surfaces.h"
+#include "KestovanApp/Model/Underway.h"
 
 // The knob maps beside the open session's: where others come from, where these can go, and which
 // one is looked at.
@@ -20,7 +21,8 @@ public:
         bool operator==(const Now &) const = default;
     };
 
-    ConsoleKnobMaps(Common &common, Library &library, Surfaces &surfaces, S6EditorModel &document);
+    ConsoleKnobMaps(Common &common, Library &library, Surfaces &surfaces, S6EditorModel &document,
+                    Underway &underway);
 
     const Now &now() const { return m_now.value(); }
     QString sourceName() const;
@@ -56,7 +58,9 @@ private:
     Library &m_library;
     Surfaces &m_surfaces;
     S6EditorModel &m_document;
+    Underway &m_underway;
     QProperty<Now> m_now;
+    QObject m_following;
     Scope m_scope;
 };
 

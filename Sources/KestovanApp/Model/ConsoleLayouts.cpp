@@ -34,7 +34,12 @@ QCoro::Task<> ConsoleEditor::exportLayouts()
     if (!file) co_return;
     try {
         const qsizetype count = document.document().surface.layouts.size();
-        common.writer.swapIn(*file, import.exportData());
+        const Subscription told = underway.tell("Exporting layouts…");
+        co_await common.mac.background.off(
+            m_scope, Background::Queue::General,
+            [writer = common.writer, file = *file, data = import.exportData()]() mutable {
+                writer.swapIn(file, data);
+            });
         document.say("Exported " + QString::number(count) + " layouts to " + lastComponent(*file) +
                      ".");
     } catch (const Failure &failure) {

@@ -14,8 +14,8 @@ static QByteArray fingerprint(const FileOps &files, const QString &file)
     return QCryptographicHash::hash(files.read(file), QCryptographicHash::Sha256);
 }
 
-ConsoleSaving::ConsoleSaving(Common &common, S6EditorModel &document)
-    : m_common(common), m_document(document)
+ConsoleSaving::ConsoleSaving(Common &common, S6EditorModel &document, Underway &underway)
+    : m_common(common), m_document(document), m_underway(underway)
 {
 }
 
@@ -73,13 +73,9 @@ QCoro::Task<ConsoleSaving::Written> ConsoleSaving::write(QString verb, QString f
 {
     if (m_writing) throw PrefsError::io("The session is being written.");
     m_writing = true;
-    const Subscription over([this] {
-        m_writing = false;
-        m_busy = std::nullopt;
-    });
-    const QString what = verb + " “" + withoutExtension(lastComponent(file)) + "”…";
-    const Subscription slow =
-        m_common.mac.clock.after(std::chrono::milliseconds(300), [this, what] { m_busy = what; });
+    const Subscription over([this] { m_writing = false; });
+    const Subscription told =
+        m_underway.tell(verb + " “" + withoutExtension(lastComponent(file)) + "”…");
     co_return co_await m_common.mac.background.off(
         m_scope, Background::Queue::General,
         [&mac = m_common.mac, file, change] { return changed(mac, file, change); });
@@ -90,7 +86,7 @@ std::optional<Backup> ConsoleSaving::heldAfter(const Written &written)
 {
     std::optional<Backup> held = m_document.document().backup;
     if (written.backup && (!held || held->written != written.before))
-        held = Backup{m_common.mac.files.resolved(m_document.session()->path), *written.backup, {}};
+        held = Backup{m_document.session()->file, *written.backup, {}};
     if (!held) return {};
     held->written = written.after;
     m_backupKept = m_common.writer.keep(held->path);

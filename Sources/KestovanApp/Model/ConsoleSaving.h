@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/Common.h"
 #include "KestovanApp/Model/S6EditorModel.h"
+#include "KestovanApp/Model/Underway.h"
 #include "KestovanKit/Surfaces/S6Repair.h"
 
 // Writes the open session: what was edited, its earlier contents, or repaired track names. Pro
@@ -9,7 +10,7 @@
 // window.
 class ConsoleSaving {
 public:
-    ConsoleSaving(Common &common, S6EditorModel &document);
+    ConsoleSaving(Common &common, S6EditorModel &document, Underway &underway);
 
     // These tell in the document's notes what became of them.
     QCoro::Task<> save(), revert();
@@ -17,8 +18,6 @@ public:
     // then asks and repairs.
     QCoro::Task<> repair(std::optional<QString> source = {});
     bool isLooking() const { return m_looking; }
-    // "Saving “Song”…", while it takes a while.
-    std::optional<QString> busy() const { return m_busy; }
 
     // The second half of each, once Pro Tools lets the file go.
     QCoro::Task<> saveNow(), revertNow();
@@ -47,9 +46,9 @@ private:
 
     Common &m_common;
     S6EditorModel &m_document;
+    Underway &m_underway;
     QMap<QString, QString> m_waiting; // files, by what waits for Pro Tools
     QProperty<bool> m_looking;
-    QProperty<std::optional<QString>> m_busy;
     bool m_writing = false;
     Subscription m_backupKept;
     Scope m_scope;

@@ -23,8 +23,14 @@ bool isSameFile(const FileOps &files, const QString &a, const QString &b)
 QCoro::Task<ProToolsRun::Holding> ProToolsRun::openInProTools(Scope &scope, QString file)
 {
     if (!ProTools::isRunning(m_mac.workspace)) co_return Holding::No;
+    // Either may lie on a server that doesn't answer.
+    const auto is = [&](QString open) {
+        return m_mac.background.off(
+            scope, Background::Queue::General,
+            [&files = m_mac.files, open, file] { return isSameFile(files, open, file); });
+    };
     const auto session = now().session;
-    if (session && isSameFile(m_mac.files, session->file, file)) co_return Holding::Yes;
+    if (session && co_await is(session->file)) co_return Holding::Yes;
     if (!m_menus.isTrusted(false)) co_return Holding::Unseen;
 
     const auto look = [menus = m_menus] {
@@ -34,7 +40,7 @@ QCoro::Task<ProToolsRun::Holding> ProToolsRun::openInProTools(Scope &scope, QStr
     const auto [open, busy] =
         co_await m_mac.background.off(scope, Background::Queue::Accessibility, look);
     if (busy) co_return Holding::Unanswered;
-    co_return open &&isSameFile(m_mac.files, *open, file) ? Holding::Yes : Holding::No;
+    co_return open &&co_await is(*open) ? Holding::Yes : Holding::No;
 }
 
 QCoro::Task<std::optional<QString>> ProToolsRun::blockedByProTools(Scope &scope, QString file)

@@ -42,9 +42,9 @@ void S6EditorModel::selectLayout(int index)
 }
 
 void S6EditorModel::append(const QString &name, const S6::Strips &strips,
-                           std::optional<QString> message)
+                           std::optional<QString> message, std::optional<int> number)
 {
-    const auto number = freeNumber();
+    if (!number) number = freeNumber();
     if (!number) {
         tellProblem("All 99 layout numbers are in use. Delete a layout first.");
         return;

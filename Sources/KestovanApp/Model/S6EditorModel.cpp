@@ -59,13 +59,13 @@ SessionPointer S6EditorModel::read(Mac &mac, const QString &path)
 
 bool S6EditorModel::isOpen(const QString &path) const
 {
-    return session() && m_mac.files.resolved(session()->path) == m_mac.files.resolved(path);
+    return session() && (path == session()->path || path == session()->file);
 }
 
 void S6EditorModel::open(SessionPointer session)
 {
     const Document before = document();
-    const bool again = isOpen(session->path);
+    const bool again = isOpen(session->file);
     show(session);
     if (!again || !before.changed()) return;
     edit(m_document, [&](Document &now) {
@@ -85,8 +85,7 @@ void S6EditorModel::cannotOpen(const QString &path, const QString &why)
 void S6EditorModel::show(SessionPointer session)
 {
     edit(m_document, [&](Document &now) {
-        const QString file = m_mac.files.resolved(session->path);
-        const bool keeps = now.backup && now.backup->session == file;
+        const bool keeps = now.backup && now.backup->session == session->file;
         now = {session, session->original, {}, {}, keeps ? now.backup : std::nullopt};
     });
     edit(m_console, [&](Console &now) {

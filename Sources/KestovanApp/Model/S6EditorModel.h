@@ -94,8 +94,9 @@ public:
     void rename(int index, const QString &name);
     void deleteLayout(int index);
 
-    // Under the next free number, and selected. Without a name it gets one.
-    void append(const QString &name, const S6::Strips &strips, std::optional<QString> message);
+    // Under that number or the next free one, and selected. Without a name it gets one.
+    void append(const QString &name, const S6::Strips &strips, std::optional<QString> message,
+                std::optional<int> number = {});
     void preview(std::optional<PortableLayout> layout);
 
 private:

@@ -120,8 +120,10 @@ QString S6LayoutImport::uniqueName(const QString &name) const
 void S6LayoutImport::add(const PortableLayout &layout, const QString &name)
 {
     const QString session = m_editor.session() ? m_editor.sessionName() : "the session";
+    const bool first = m_editor.document().surface.layouts.isEmpty(); // takes the title's place
     m_editor.append(name, tracks().strips(layout),
-                    "Imported “" + name + "”. Save to Session writes it into " + session + ".");
+                    "Imported “" + name + "”. Save to Session writes it into " + session + ".",
+                    first ? std::optional(0) : std::nullopt);
 }
 
 void S6LayoutImport::replace(const PortableLayout &layout)

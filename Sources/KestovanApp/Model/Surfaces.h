@@ -34,7 +34,7 @@ public:
     QList<StoredProfile> profilesWithS6Layouts() const;
     QList<StoredProfile> profilesWithKnobMaps() const;
     static QList<KnobMap> knobMaps(const Profile &profile); // its own, then those of EuControl
-    QList<KnobMap> euControlKnobMaps() const;               // in the order of their files
+    QList<KnobMap> euControlKnobMaps() const; // as last read, in the order of their files
     // The outcome is for whoever sends; without a text the person knows already.
     QCoro::Task<Outcome> sendKnobMapsToEuControl(QList<KnobMap> maps);
 

@@ -98,7 +98,7 @@ Saved Surfaces::removeKnobMap(const StoredProfile &profile, const KnobMap &map)
 QList<KnobMap> Surfaces::euControlKnobMaps() const
 {
     QList<KnobMap> maps;
-    if (const auto now = euControlNow())
+    if (const auto now = euControl())
         for (const QString &text : now->knobMaps)
             if (const auto map = KnobMap::parse(text.toUtf8())) maps << *map;
     return maps;

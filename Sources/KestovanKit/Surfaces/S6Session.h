@@ -18,6 +18,7 @@ public:
                           std::optional<QByteArray> descrambled = {});
 
     QString path;
+    QString file; // the same with all links followed, as it was when read
     QList<S6::Track> tracks;
     S6::Surface original;
     QString system;                      // the console's, empty when the session names none

@@ -45,8 +45,11 @@ QList<Action> sessionEntries(ConsoleEditor &editor)
 
 Group consoleInvitation(ConsoleEditor &editor)
 {
-    if (const auto file = editor.opening())
-        return emptyPage({"Opening “" + nameOf(*file) + "”…", "slider.vertical.3", {}});
+    if (const auto underway = editor.underway.now())
+        return emptyPage({*underway,
+                          "slider.vertical.3",
+                          {},
+                          {{.title = "Cancel", .run = [&editor] { editor.stopOpening(); }}}});
     QList<Action> actions;
     if (const auto playing = editor.common.proTools.now().session)
         actions << Action{.title = "Open “" + nameOf(playing->file) +

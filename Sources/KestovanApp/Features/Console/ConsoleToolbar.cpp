@@ -1,7 +1,6 @@
 #include "KestovanApp/Features/Console/ConsoleToolbar.h"
 
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanKit/Base/TextRules.h"
 
 using S6Editor::Mode;
 
@@ -9,9 +8,7 @@ namespace {
 
 QString subtitleOf(const ConsoleEditor &editor)
 {
-    if (const auto file = editor.opening())
-        return "Opening “" + withoutExtension(lastComponent(*file)) + "”…";
-    if (const auto busy = editor.saving.busy()) return *busy;
+    if (const auto underway = editor.underway.now()) return *underway;
     const S6EditorModel &document = editor.document;
     const auto &session = document.session();
     if (!session) return "Nothing is written until you press Save to Session";

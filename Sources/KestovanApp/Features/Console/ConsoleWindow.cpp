@@ -20,7 +20,7 @@ struct Shown {
     int widestSide = 0;
     S6Editor::Notes notes;
     qsizetype picked = 0;
-    std::optional<QString> opening, saving;
+    std::optional<QString> underway;
     bool looking = false;
     Run proTools;
     bool operator==(const Shown &) const = default;
@@ -45,8 +45,7 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
                          widestSide(),
                          editor.document.notes(),
                          editor.document.trackList().picked.size(),
-                         editor.opening(),
-                         editor.saving.busy(),
+                         editor.underway.now(),
                          editor.saving.isLooking(),
                          editor.common.proTools.now()};
         },

@@ -222,6 +222,7 @@ struct Shown {
 
 Shown shown(const ConsoleEditor &editor)
 {
+    if (editor.document.console().mode != S6Editor::Mode::KnobMaps) return {}; // out of sight
     const S6Editor::Document &document = editor.document.document();
     Shown now{editor.knobMaps.now(), document.surface.knobMaps, editor.knobMaps.sourceMaps(),
               document.session};
