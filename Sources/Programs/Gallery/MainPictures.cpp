@@ -1,10 +1,48 @@
 #include "KestovanApp/Features/Main/MainWindow.h"
+#include "KestovanApp/Services/ProfileNames.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
 #include "Programs/Gallery/Gallery.h"
 #include "Programs/Gallery/GalleryStudio.h"
 
+// Every kind of row that the sidebar has.
+static void placesPicture(Gallery &gallery)
+{
+    GalleryStudio studio;
+    AppModel &app = studio.app;
+    StudioFiles &files = studio.studio.files;
+    StudioWorkspace &workspace = studio.studio.workspace;
+    const auto put = [&](const QString &folder, const QString &name, int day) {
+        const Profile profile{.name = name,
+                              .created = QDateTime({2025, 3, day}, {18, 20}, Qt::UTC)};
+        files.put(folder + u'/' + profileFileName(profile, QTimeZone::utc()), encode(profile));
+    };
+    const QString rig = app.library.rigFolder(), drive = "/Volumes/STAGE A/Profiles",
+                  server = "/Volumes/SERVER/Everybody";
+    put(rig, "Evening Mix with Strings, Choir and a Name Too Long to Show", 3);
+    put(rig, "R&B <b>%1</b>", 4);
+    files.put(rig + "/Old mix room.kestovan", "{");
+    for (const char *name : {"STAGE A", "SERVER"})
+        workspace.mount(name);
+    put(drive, "Anna", 1);
+    put(drive, "Chloe", 9);
+    put(server, "Guest", 2);
+    app.start();
+    app.library.addLocation(drive, true);
+    app.library.addLocation(server, false);
+    studio.settle();
+    workspace.eject("SERVER");
+    app.signedIn.become(QStringLiteral("Anna"));
+    app.signedIn.setKey(QStringLiteral("Anna"));
+    app.settings.loadRoomAtQuit.set(true);
+    MainWindow window(app);
+    window.resize(1080, 760);
+    studio.settle();
+    gallery.take("main-places", window);
+}
+
 void mainPictures(Gallery &gallery)
 {
+    placesPicture(gallery);
     GalleryStudio studio;
     AppModel &app = studio.app;
     MainWindow window(app);
