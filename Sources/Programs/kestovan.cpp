@@ -6,6 +6,7 @@
 #include "KestovanLoader/LoaderView.h"
 #include "OnTheStudio.h"
 #include "Studio/FurnishedStudio.h"
+#include "Studio/StudioUrls.h"
 #include "StudioPanel/StudioDrops.h"
 #include "StudioPanel/StudioPanel.h"
 
@@ -163,6 +164,7 @@ int main(int argc, char **argv)
     StudioSeat::install(studio, ostrelleId,
                         [&] { ostrelle.start(studio, "/Volumes/TRAVEL/Ostrelle.app"); });
     kestovan.start(studio);
+    const StudioUrls urls(studio.files, studio.workspace);
     if (options.isSet("picture")) {
         QTimer::singleShot(4s,
                            [&] { savePicture(kestovan->mainWindow(), options.value("picture")); });

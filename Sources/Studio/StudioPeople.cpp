@@ -2,11 +2,15 @@
 
 #include "Mac/Failure.h"
 
-QCoro::Task<Answer> StudioDialogs::askFully(Scope &, Question question)
+QCoro::Task<Answer> StudioDialogs::askFully(Scope &scope, Question question)
 {
     const int cancel = question.cancel >= 0 ? question.cancel : int(question.buttons.size()) - 1;
     asked << std::move(question);
     if (const auto happens = std::exchange(meanwhile, {})) happens();
+    if (hesitates)
+        co_await scope.wait([this](std::function<void()> resume) {
+            return m_decided.subscribe([resume = std::move(resume)] { resume(); });
+        });
     co_return answers.isEmpty() ? Answer{cancel} : answers.takeFirst();
 }
 

@@ -16,6 +16,12 @@ public:
     bool modalUp() const override { return modal; }
 
     QList<Answer> answers;
+    bool hesitates = false; // questions stay up until `decide`
+    void decide()
+    {
+        hesitates = false;
+        m_decided.notify();
+    }
     std::function<void()> meanwhile; // happens while the next question is up
     QList<QStringList> openAnswers;
     QList<std::optional<QString>> saveAnswers;
@@ -23,6 +29,9 @@ public:
     QList<OpenPanel> opened;
     QList<SavePanel> saved;
     bool modal = false;
+
+private:
+    Event<> m_decided;
 };
 
 class StudioNotifications : public Notifications {

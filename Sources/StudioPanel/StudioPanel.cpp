@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Updates/UpdateCheck.h"
 #include "Studio/Samples/MainAppSample.h"
 #include "Studio/StudioSeat.h"
 
@@ -207,6 +208,20 @@ try {
     // The panel is going.
 }
 
+Action StudioPanel::newerVersion()
+{
+    auto &pages = m_studio.web.pages;
+    Action published =
+        toggle("Newer Kestovan Published", pages.contains(UpdateCheck::url), [&pages](bool on) {
+            pages.remove(UpdateCheck::url);
+            if (on)
+                pages[UpdateCheck::url] = {200, R"({"version": "9.0", "build": 900000000,
+                                                   "notes": "https://kestovan.invalid/notes"})"};
+        });
+    published.help = "Kestovan looks for it soon after its start, then once a day";
+    return published;
+}
+
 Group StudioPanel::thisMac()
 {
     StudioDevices &devices = m_studio.devices;
@@ -247,5 +262,5 @@ Group StudioPanel::thisMac()
                                          : Notifications::Permission::Denied;
                           })}),
               "allowed"),
-         row({Space{}, act("Log In Again", [this] { m_studio.login.again(); })})});
+         row({newerVersion(), Space{}, act("Log In Again", [this] { m_studio.login.again(); })})});
 }

@@ -30,6 +30,7 @@ private:
     Group finder();
     QCoro::Task<> openFolder(bool asTab);
 
+    Action newerVersion();
     Group thisMac();
     Part drive(const QString &name);
 

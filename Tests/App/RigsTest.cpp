@@ -55,6 +55,33 @@ private Q_SLOTS:
         QCOMPARE(stored(desk).name, "Studio Z");
     }
 
+    // Its disk was copied from this one's, with the settings that say which rig it is.
+    void keepsCopiedMacsApart_data()
+    {
+        QTest::addColumn<bool>("keptByHost");
+        QTest::newRow("copied since rigs know their Mac") << true;
+        QTest::newRow("copied before") << false;
+    }
+    void keepsCopiedMacsApart()
+    {
+        QFETCH(bool, keptByHost);
+        RigsDesk desk;
+        desk.refresh();
+        const QByteArray first = desk.studio.get(desk.package().rigPath("THIS"));
+        desk.studio.defaults.set("rigID", std::nullopt, Defaults::own, Defaults::Host::This);
+        if (!keptByHost) {
+            desk.studio.defaults.set("rigIDKeptByHost", std::nullopt);
+            desk.studio.system.machine = "Mac16,9";
+        }
+        desk.settings.setRigName("Studio C");
+        desk.refresh(true);
+        const QString second = desk.settings.rigID();
+        QVERIFY(second != "THIS");
+        QCOMPARE(desk.studio.get(desk.package().rigPath("THIS")), first);
+        QCOMPARE(desk.rigs->thisRig()->id, second);
+        QCOMPARE(desk.rigs->now().table->rig(second)->name, "Studio C");
+    }
+
     void keepsTheRecordWhenPluginsCantBeRead()
     {
         RigsDesk desk;
@@ -141,7 +168,9 @@ private Q_SLOTS:
         QCOMPARE(desk.rigs->now().undoCount, 1);
         desk.studio.clock.advance(std::chrono::minutes(1));
         desk.studio.files.fail(Call::Append, log, FileError::Kind::NoSpace);
-        move(desk, {{click, true}});
+        desk.studio.await(desk.rigs->movePlugins({{click, true}}, true));
+        QCOMPARE(desk.rigs->now().undoCount, 0); // the rig folder may not even answer any more
+        desk.settle();
         QCOMPARE(desk.asked(), QStringList{"Undo Move can't put back 1 plug-in"});
         QCOMPARE(desk.rigs->now().undoCount, 0);
         desk.studio.clock.advance(std::chrono::minutes(1));
@@ -187,17 +216,23 @@ private Q_SLOTS:
 
     void changesTheRigFolder_data()
     {
-        QTest::addColumn<bool>("shared");
+        QTest::addColumn<bool>("others");
+        QTest::addColumn<bool>("moves");
         QTest::addColumn<bool>("clash");
-        QTest::newRow("alone") << false << false;
-        QTest::newRow("shared with other rigs") << true << false;
-        QTest::newRow("both folders have the file") << false << true;
+        QTest::newRow("alone") << false << false << false;
+        QTest::newRow("shared with other rigs") << true << false << false;
+        QTest::newRow("a removed rig can still undo there") << false << true << false;
+        QTest::newRow("both folders have the file") << false << false << true;
     }
     void changesTheRigFolder()
     {
-        QFETCH(bool, shared);
+        QFETCH(bool, others);
+        QFETCH(bool, moves);
         QFETCH(bool, clash);
-        RigsDesk desk(shared);
+        const bool shared = others || moves;
+        RigsDesk desk(others);
+        const QString othersMoves = desk.package().movesPath("OTHER");
+        if (moves) desk.studio.put(othersMoves, "{}\n");
         const QString to = "/Volumes/SERVER/Rigs", anna = "/Profiles/Anna.kestovan";
         desk.studio.workspace.mount("SERVER");
         desk.studio.files.makePath(to);
@@ -225,6 +260,7 @@ private Q_SLOTS:
             QCOMPARE(desk.studio.files.list(desk.package().rigsFolder()), rigsBefore);
         else
             QVERIFY(!desk.studio.files.exists(desk.package().path()));
+        QCOMPARE(desk.studio.files.exists(othersMoves), moves);
         QCOMPARE(desk.asked().contains("Some files stayed in the old folder"), clash);
     }
 

@@ -4,6 +4,8 @@
 
 namespace {
 
+const QString rig = QStringLiteral("rigID");
+
 using Held = std::optional<Value>;
 
 template <class T>
@@ -116,10 +118,26 @@ AppSettings::AppSettings(Defaults &defaults, SystemInfo &system)
 
 QString AppSettings::rigID()
 {
-    if (const auto id = m_defaults.get<QString>("rigID")) return *id;
-    const QString id = m_system.uuid();
-    m_defaults.set("rigID", id);
+    // A copy of this Mac's disk takes along all but what is kept for this host.
+    const auto here = m_defaults.value(rig, Defaults::own, Defaults::Host::This);
+    if (const auto id = here ? here->as<QString>() : std::nullopt) return *id;
+    const auto known = m_defaults.get<QString>(rig);
+    const bool isAnothers = m_defaults.get<bool>("rigIDKeptByHost").value_or(false);
+    const QString id = known && !isAnothers ? *known : m_system.uuid();
+    setRigID(id);
     return id;
+}
+
+void AppSettings::renewRigID()
+{
+    setRigID(m_system.uuid());
+}
+
+void AppSettings::setRigID(const QString &id)
+{
+    m_defaults.set(rig, id, Defaults::own, Defaults::Host::This);
+    m_defaults.set(rig, id);
+    m_defaults.set("rigIDKeptByHost", true);
 }
 
 QString AppSettings::rigName() const

@@ -47,15 +47,20 @@ public:
     Stored<bool> loadRoomAtQuit, autoApplyLive, autoCreateProfiles;
     Stored<bool> profileOverridesSession, keyOnlyWhileCurrent;
     Stored<bool> showsProfileInfo; // the column beside a profile's page
-    Stored<int> backupKeepCount; // below 1: every backup
+    Stored<int> backupKeepCount;   // below 1: every backup
     Stored<QMap<QString, Recall>> recallDefaults;
     Stored<QMap<QString, QString>> learnedPluginNames; // by plug-in id
     Stored<QStringList> hiddenRigBanners;
     Stored<std::optional<QString>> currentProfileName; // set by SignedIn only
     Stored<std::optional<QString>> lastLoadedProfile, rigFolder;
 
-    // Of this Mac among the studio's; made at the first call.
+    // Of this Mac among the studio's; made at the first call. A Mac whose disk was copied from
+    // another's gets one of its own.
     QString rigID();
+    void renewRigID(); // another Mac has it, too
     QString rigName() const;
     void setRigName(const QString &name);
+
+private:
+    void setRigID(const QString &id);
 };

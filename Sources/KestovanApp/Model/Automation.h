@@ -24,6 +24,7 @@ private:
     // Whether this is the full path of a profile that can be read.
     bool isProfile(const std::optional<QString> &path) const;
     Result handOver(QString file);
+    QCoro::Task<bool> setOptionsNow(Profile profile);
 
     std::optional<StoredProfile> scriptPicked(const ScriptCommand &command) const; // by its path
     std::optional<StoredProfile> wanted(const ScriptCommand &command) const;

@@ -29,6 +29,17 @@ bool Automation::isProfile(const std::optional<QString> &path) const
     }
 }
 
+// Pro Tools takes its Options menu along through a restart. False: the person cancelled the wait.
+QCoro::Task<bool> Automation::setOptionsNow(Profile profile)
+{
+    if (!profile.live || !m_common.proTools.now().running) co_return true;
+    const Turn turn =
+        co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
+    if (turn != Turn::Go) co_return false;
+    co_await m_live.applyLive(profile, LiveSettings::AsSessionOpens);
+    co_return true;
+}
+
 QCoro::Task<ScriptResult> Automation::handOver(QString file)
 {
     file = standardPath(file);
@@ -40,10 +51,14 @@ QCoro::Task<ScriptResult> Automation::handOver(QString file)
     const QString name = "“" + profile->profile.name + "”";
     const LoadRequest load{.source = profile->ref(), .askFirst = true};
     const How how = co_await m_loading.accept(load);
-    if (how == How::No) co_return {false, "Load of " + name + " cancelled - nothing was changed"};
+    if (how == How::No || !co_await setOptionsNow(profile->profile))
+        co_return {false, "Load of " + name + " cancelled - nothing was changed"};
     const Before before = m_current.before();
     m_current.clearWatchedProfile();
     m_current.make(profile->ref(), Because::Chosen);
+    const auto &windows = profile->profile.finder;
+    if (before.current == profile->profile.name && windows && windows->openOnLoad)
+        arrangeFinder(profile->profile); // else it came with the new current profile
     co_await m_loading.carryOut(load, how, before);
     co_return {true, name + " was handed over"};
 }

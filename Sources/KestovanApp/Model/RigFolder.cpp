@@ -65,11 +65,14 @@ RigFolder::Contents RigFolder::contents(const AnyThread &mac, const QString &fol
                                         const QString &thisRig)
 {
     const RigsPackage package = RigsPackage::in(mac, folder);
-    const QStringList rigs = Readable::namesUnlessMissing(mac.files, package.rigsFolder());
+    // A rig that was removed from the list may still be in use, and take its moves back.
+    const auto hasOthers = [&](const QString &own) {
+        const QStringList names = Readable::namesUnlessMissing(mac.files, parentFolder(own));
+        return std::any_of(names.begin(), names.end(),
+                           [&](const QString &name) { return name != lastComponent(own); });
+    };
     return {int(profileFiles(mac, folder).size()), mac.files.exists(package.path()),
-            std::any_of(rigs.begin(), rigs.end(), [&](const QString &name) {
-                return name != lastComponent(package.rigPath(thisRig));
-            })};
+            hasOthers(package.rigPath(thisRig)) || hasOthers(package.movesPath(thisRig))};
 }
 
 bool RigFolder::isInside(const AnyThread &mac, const QString &to, const QString &from)

@@ -120,9 +120,16 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
     if (rig && !m_refreshWanted && !m_changingFolder) {
         const Running writing(m_writing);
         try {
-            co_await onServer(mac, m_scope, folder(), [package = package(), rig, force]() mutable {
-                package.write(*rig, force);
-            });
+            const bool taken = co_await onServer(mac, m_scope, folder(),
+                                                 [package = package(), rig, force]() mutable {
+                                                     const bool taken = package.isTaken(*rig);
+                                                     if (!taken) package.write(*rig, force);
+                                                     return taken;
+                                                 });
+            if (taken) {
+                m_common.settings.renewRigID();
+                m_refreshWanted = true;
+            }
         } catch (const Failure &failure) {
             problem = "Couldn't write this rig's file: " + failure.text();
         }

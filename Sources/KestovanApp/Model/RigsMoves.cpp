@@ -53,7 +53,10 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
                                          ProTools::isRunning(mac.workspace));
         });
     // What was moved before this can't be taken back any more, as far as the log knows.
-    if (!result.unlogged.isEmpty()) mac.defaults.set("pluginMovesNotLogged", result.batch);
+    if (!result.unlogged.isEmpty()) {
+        mac.defaults.set("pluginMovesNotLogged", result.batch);
+        change([](RigsState &now) { now.undoCount = 0; });
+    }
     tellMoved(result);
     refreshRig(false);
     reloadCatalog();

@@ -4,6 +4,8 @@
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanKit/Base/AppName.h"
 
+#include <QShowEvent>
+
 void change(SettingsState &state, const std::function<void(SettingsView &)> &change)
 {
     SettingsView now = state;
@@ -71,6 +73,7 @@ void SettingsWindow::showTab(const QString &tab)
 void SettingsWindow::showEvent(QShowEvent *event)
 {
     Pane::showEvent(event);
+    if (event->spontaneous()) return; // back from the Dock, with all that was open
     m_model.messages.start(m_scope, lookAtPermissions(), "Settings");
 }
 

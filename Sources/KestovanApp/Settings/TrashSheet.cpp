@@ -13,9 +13,9 @@ static void edit(SettingsState &state, const std::function<void(TrashRequest &)>
     });
 }
 
-static Action startChoice(AppModel &model, SettingsState &state, const TrashRequest &now)
+static Action startChoice(const QList<StoredProfile> &profiles, SettingsState &state,
+                          const TrashRequest &now)
 {
-    const QList<StoredProfile> profiles = model.runFollower.trashStartChoices();
     QStringList titles{"Nothing - Pro Tools' own defaults"};
     int chosen = 0;
     for (const StoredProfile &profile : profiles) {
@@ -31,15 +31,22 @@ static Action startChoice(AppModel &model, SettingsState &state, const TrashRequ
 
 Sheet trashSheet(AppModel &model, SettingsState &state)
 {
-    const TrashRequest now = *state.value().trash;
+    TrashRequest now = *state.value().trash;
+    const QList<StoredProfile> profiles = model.runFollower.trashStartChoices();
+    const bool isThere = std::any_of(profiles.begin(), profiles.end(), [&](const auto &profile) {
+        return now.start && profile.file == now.start->file;
+    });
+    if (!isThere) now.start.reset(); // the sheet shows that nothing loads then
     const bool running = model.proTools.now().running;
     QList<Row> rows;
     for (const QString &item : state.value().trashable)
         rows << Row{item, {{.lines = {{lastComponent(item)}}, .ticked = now.items.contains(item)}}};
     const auto tick = [&state](const QString &item, bool on) {
-        edit(state, [&](TrashRequest &now) {
-            now.items.removeAll(item);
-            if (on) now.items << item;
+        change(state, [&](SettingsView &now) {
+            if (!now.trash) return;
+            const QStringList before = std::exchange(now.trash->items, {});
+            for (const QString &one : now.trashable)
+                if (one == item ? on : before.contains(one)) now.trash->items << one;
         });
     };
     QList<Part> content{
@@ -50,7 +57,7 @@ Sheet trashSheet(AppModel &model, SettingsState &state)
              .framed = true,
              .height = 170,
              .tick = tick},
-        row({Line{"Then load"}, Part(startChoice(model, state, now), "start"), Space{}})};
+        row({Line{"Then load"}, Part(startChoice(profiles, state, now), "start"), Space{}})};
     const bool trashesPrefs =
         std::any_of(now.items.begin(), now.items.end(),
                     [](const QString &item) { return item.endsWith("/Pro Tools Prefs"); });

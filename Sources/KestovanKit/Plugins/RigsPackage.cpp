@@ -40,15 +40,28 @@ RigsPackage::Contents RigsPackage::rigs() const
     return found;
 }
 
+std::optional<RigInventory> RigsPackage::stored(const QString &id) const
+{
+    try {
+        return decode<RigInventory>(m_mac.files.read(rigPath(id), largestFile));
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+bool RigsPackage::isTaken(const RigInventory &rig) const
+{
+    const auto stored = this->stored(rig.id);
+    return stored && stored->id == rig.id && stored->model && rig.model &&
+           stored->model != rig.model;
+}
+
 // A file that `rigs` would refuse doesn't say the same, whatever plug-ins it lists.
 bool RigsPackage::holds(const RigInventory &rig) const
 {
-    try {
-        const auto stored = decode<RigInventory>(m_mac.files.read(rigPath(rig.id), largestFile));
-        return stored.id == rig.id && stored.format == rig.format && stored.samePlugins(rig);
-    } catch (const Failure &) {
-        return false;
-    }
+    const auto stored = this->stored(rig.id);
+    return stored && stored->id == rig.id && stored->format == rig.format &&
+           stored->samePlugins(rig);
 }
 
 bool RigsPackage::write(const RigInventory &rig, bool force)

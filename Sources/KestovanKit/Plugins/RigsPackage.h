@@ -41,6 +41,8 @@ public:
     Contents rigs() const;
     Settings settings() const;
 
+    // Whether the file that this rig would write is that of another Mac, whose disk was copied.
+    bool isTaken(const RigInventory &rig) const;
     // Whether the file was written: without `force` one that says the same stays untouched, so
     // that the other Macs have nothing to read again. Throws Failure.
     bool write(const RigInventory &rig, bool force = false);
@@ -49,6 +51,7 @@ public:
     void remove(const QString &rig);
 
 private:
+    std::optional<RigInventory> stored(const QString &id) const;
     bool holds(const RigInventory &rig) const;
 
     const AnyThread m_mac;

@@ -50,6 +50,12 @@ void mainPictures(Gallery &gallery)
     studio.settle();
     for (const StoredProfile &profile : app.library.profiles())
         if (profile.profile.name == "Frida - Post") app.library.select(profile.file);
+    studio.studio.web.pages[UpdateCheck::url] = {200, R"({"version": "9.0", "build": 900000000,
+                                                          "notes": "https://kestovan.invalid/notes"})"};
+    studio.studio.await(app.updates.checkForUpdate());
+    studio.settle();
+    gallery.take("main-update", window);
+    app.updates.dismissUpdate();
     for (const DetailTab tab :
          {DetailTab::Preferences, DetailTab::Live, DetailTab::Finder, DetailTab::Eucon}) {
         app.showing.change([tab](Page &page) { page.tab = tab; });

@@ -7,8 +7,7 @@
 #include "KestovanKit/Base/DateText.h"
 #include "KestovanKit/Base/TextRules.h"
 
-PluginsPage::PluginsPage(Common &common, Rigs &rigs)
-    : m_common(common), m_rigs(rigs), m_thisRig(common.settings.rigID())
+PluginsPage::PluginsPage(Common &common, Rigs &rigs) : m_common(common), m_rigs(rigs)
 {
     const Defaults &defaults = common.mac.defaults;
     change([&](PluginsView &view) {
@@ -119,7 +118,7 @@ Group PluginsPage::header(const RigsState &rigs)
         {name, Space{}, Line{"Reference rig"}, referencePicker(rigs),
          Action{.title = "Match This Rig…",
                 .run = [this] { m_rigs.planMatchToReference(); },
-                .enabled = rigs.reference && rigs.reference != m_thisRig && rigs.thisRig,
+                .enabled = rigs.reference && rigs.reference != thisRig() && rigs.thisRig,
                 .help = "Moves this Mac's plug-ins to and from Unused to match the reference rig, "
                         "and lists what to install or update",
                 .symbol = "arrow.left.arrow.right"}},

@@ -49,7 +49,7 @@ private:
 
     Common &m_common;
     Rigs &m_rigs;
-    const QString m_thisRig;
+    QString thisRig() const { return m_common.settings.rigID(); }
     QProperty<PluginsView> m_view;
     Shown m_shown;
     QList<Row> m_rows;

@@ -24,7 +24,7 @@ Column PluginsPage::rigColumn(const RigsState &rigs, const RigInventory &rig)
 {
     Mac &mac = m_common.mac;
     const QDateTime now = mac.clock.now();
-    const bool stale = isStale(rigs, rig, m_thisRig, now);
+    const bool stale = isStale(rigs, rig, thisRig(), now);
     const bool isReference = rigs.table->comparison.reference() == rig.id;
     const auto profile = rigs.fromProfiles.constFind(rig.id);
     const bool fromProfile = profile != rigs.fromProfiles.constEnd();
@@ -42,13 +42,13 @@ Column PluginsPage::rigColumn(const RigsState &rigs, const RigInventory &rig)
     QList<Action> menu{{.title = "Use as Reference",
                         .run = [this, id = rig.id] { m_rigs.setReferenceRig(id); },
                         .enabled = !isReference}};
-    if (rig.id != m_thisRig && !fromProfile)
+    if (rig.id != thisRig() && !fromProfile)
         menu << Action{
             .title = "Remove Rig…",
             .run = [this,
                     id = rig.id] { start(m_rigs.removeRig(id), "The rig couldn't be removed"); },
             .destructive = true};
-    return {.title = rig.name + (rig.id == m_thisRig ? " (this Mac)" : ""),
+    return {.title = rig.name + (rig.id == thisRig() ? " (this Mac)" : ""),
             .width = 180,
             .note = "PT " + rig.proTools.value_or("?") + " · " + agoText(rig.updated, now),
             .symbol = isReference   ? "star.fill"
@@ -80,7 +80,7 @@ QList<Row> PluginsPage::rows(const Shown &wanted, const PluginsView &view)
     m_rows.clear();
     const auto &table = wanted.table;
     const auto shown =
-        std::make_shared<const QList<RigComparison::Row>>(visibleRows(*table, view, m_thisRig));
+        std::make_shared<const QList<RigComparison::Row>>(visibleRows(*table, view, thisRig()));
     m_rows.reserve(shown->size());
     for (const RigComparison::Row &row : *shown) {
         const RigTable::Facts &facts = table->facts[row.place];
@@ -152,7 +152,7 @@ static QString placeOf(const RigPlugin &plugin)
 
 QList<Action> PluginsPage::rowMenu(const RigsState &rigs, const QString &key)
 {
-    const RigInventory *here = rigs.table->rig(m_thisRig);
+    const RigInventory *here = rigs.table->rig(thisRig());
     const auto mine = here ? here->plugin(key) : std::nullopt;
     if (!mine) return {};
     QList<Action> menu;

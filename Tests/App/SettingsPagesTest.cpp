@@ -1,0 +1,211 @@
+#include "App/AppDesk.h"
+#include "KestovanApp/Settings/SettingsWindow.h"
+#include "Studio/FurnishedStudio.h"
+
+// A page, and what a person can do there.
+struct Page {
+    std::function<Group()> make;
+
+    static void visit(const Group &group, const std::function<void(const Part &)> &look)
+    {
+        for (const Part &part : group.parts) {
+            look(part);
+            if (const auto *inner = std::get_if<Group>(&part.what)) visit(*inner, look);
+        }
+    }
+    // All switches, ticks and choices as they stand.
+    QStringList stands() const
+    {
+        QStringList lines;
+        visit(make(), [&](const Part &part) {
+            if (const auto *segments = std::get_if<Segments>(&part.what))
+                lines << part.key + ": " + segments->titles.value(segments->chosen);
+            const auto *action = std::get_if<Action>(&part.what);
+            if (action && action->checked)
+                lines << action->title + (*action->checked ? ": on" : ": off") +
+                             (action->enabled ? "" : ", grey");
+            if (action && action->look == Action::PopUp)
+                lines << action->title + (action->enabled ? "" : ", grey");
+        });
+        return lines;
+    }
+    // The first control, or choice of one, with that title.
+    bool choose(const QString &title) const
+    {
+        std::function<void()> found;
+        visit(make(), [&](const Part &part) {
+            if (found) return;
+            const auto *segments = std::get_if<Segments>(&part.what);
+            const qsizetype segment = segments ? segments->titles.indexOf(title) : -1;
+            if (segment >= 0 && segment != segments->chosen)
+                found = [choose = segments->choose, segment] { choose(int(segment)); };
+            const auto *action = std::get_if<Action>(&part.what);
+            if (!action || !action->enabled) return;
+            if (action->title == title && action->run) found = action->run;
+            for (const Action &choice : action->submenu)
+                if (choice.title == title) found = choice.run;
+        });
+        if (found) found();
+        return bool(found);
+    }
+};
+
+class SettingsPagesTest : public QObject {
+    Q_OBJECT
+
+    struct Desk {
+        TestStudio studio;
+        SettingsState state;
+        std::unique_ptr<AppModel> app;
+
+        Desk()
+        {
+            furnish(studio);
+            start();
+            studio.await(app->room.createRoomDefaultIfNeeded());
+        }
+        void start()
+        {
+            app.reset();
+            app = std::make_unique<AppModel>(studio.mac, Maps::bundled(studio.mac));
+            app->prefs.reload();
+            app->library.refresh();
+            Scope scope;
+            studio.await(app->library.settled(scope));
+        }
+        Page page(int tab)
+        {
+            return {[this, tab] {
+                switch (tab) {
+                case 0:
+                    return generalSettings(*app, state);
+                case 1:
+                    return profileSettings(*app);
+                case 2:
+                    return roomSettings(*app);
+                case 3:
+                    return pluginSettings(*app, state);
+                default:
+                    return advancedSettings(*app, state);
+                }
+            }};
+        }
+    };
+
+private Q_SLOTS:
+    void keepsEachChoice_data()
+    {
+        QTest::addColumn<int>("tab");
+        QTest::addColumn<QString>("key");
+        QTest::addColumn<Value>("stored");
+        const auto row = [](int tab, const char *title, const char *key, const Value &stored) {
+            QTest::newRow(title) << tab << QString(key) << stored;
+        };
+        row(0, "Passive", "watchSessions", false);
+        row(0, "Unlock only while that profile is loaded", "keyOnlyWhileCurrent", true);
+        row(0, "Load live settings automatically", "autoApplyLive", false);
+        row(0, "Create profiles for new markers", "autoCreateProfiles", false);
+        row(0, "Use my profile's", "profileOverridesSession", true);
+        row(1, "Load Room Default when Pro Tools quits", "loadRoomDefaultAtQuit", true);
+        row(3, "UAD licenses", "uadEnabled", false);
+        row(4, "The last 10 backups of each file", "backupKeepCount", qint64(10));
+        row(4, "Every backup", "backupKeepCount", qint64(0));
+    }
+    void keepsEachChoice()
+    {
+        QFETCH(int, tab);
+        QFETCH(QString, key);
+        QFETCH(Value, stored);
+        Desk desk;
+        const Page page = desk.page(tab);
+        const QStringList before = page.stands();
+        QVERIFY(page.choose(QTest::currentDataTag()));
+        const QStringList after = page.stands();
+        QVERIFY(after != before);
+        QCOMPARE(desk.studio.defaults.value(key), stored);
+        desk.start();
+        QCOMPARE(page.stands(), after);
+
+        // Another kind of value counts as none.
+        desk.studio.defaults.set(key, "yes");
+        desk.start();
+        QCOMPARE(page.stands(), before);
+    }
+
+    void greysWhatPassiveDoesntDo()
+    {
+        Desk desk;
+        const Page page = desk.page(0);
+        QCOMPARE(page.stands().filter(", grey").size(), 0);
+        page.choose("Passive");
+        QCOMPARE(
+            page.stands().filter(", grey"),
+            QStringList({"Load live settings automatically: on, grey",
+                         "Create profiles for new markers: on, grey", "Use the session's, grey"}));
+    }
+
+    void keepsOnlyWhatTheRoomWantsOtherwise()
+    {
+        Desk desk;
+        const Page page = desk.page(2);
+        const QStringList suggested = page.stands();
+        QVERIFY(!page.choose("Back to Suggested"));
+        QVERIFY(page.choose("Store Only"));
+        QCOMPARE(desk.app->settings.recallDefaults.value().size(), 1);
+        const QStringList chosen = page.stands();
+        desk.start();
+        QCOMPARE(page.stands(), chosen);
+        QVERIFY(page.choose("Back to Suggested"));
+        QCOMPARE(page.stands(), suggested);
+        QVERIFY(desk.app->settings.recallDefaults.value().isEmpty());
+    }
+
+    void showsWhatTheSystemSaysAboutLogin()
+    {
+        Desk desk;
+        const QString title = "Open Kestovan at login";
+        QVERIFY(desk.page(0).choose(title));
+        QVERIFY(desk.studio.loginItem.on && desk.page(0).stands().contains(title + ": on"));
+        desk.studio.loginItem.refusal = "Not from here.";
+        QVERIFY(desk.page(0).choose(title));
+        QVERIFY(desk.page(0).stands().contains(title + ": on"));
+        QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't change Open at Login");
+    }
+
+    void trashesWhatIsTicked()
+    {
+        Desk desk;
+        QVERIFY(desk.page(4).choose("Trash Preferences…"));
+        const auto sheet = [&] { return trashSheet(*desk.app, desk.state); };
+        const auto list = [&] {
+            List found;
+            for (const Part &part : sheet().content)
+                if (const auto *list = std::get_if<List>(&part.what)) found = *list;
+            return found;
+        };
+        const QList<Row> rows = list().rows;
+        QVERIFY(rows.size() > 2);
+        const auto items = [&] { return desk.state.value().trash->items; };
+        QCOMPARE(items(), QStringList{rows[0].id});
+        list().tick(rows[2].id, true);
+        list().tick(rows[1].id, true);
+        QCOMPARE(items(), QStringList({rows[0].id, rows[1].id, rows[2].id}));
+
+        // A profile that is gone by now isn't loaded afterwards.
+        const Page content{[&] { return Group{.parts = sheet().content}; }};
+        QVERIFY(content.choose("Emil"));
+        QVERIFY(content.stands().contains("Emil"));
+        desk.studio.files.remove(desk.app->library.storedProfile("Emil")->file);
+        desk.app->library.refresh();
+        Scope scope;
+        desk.studio.await(desk.app->library.settled(scope));
+        QVERIFY(content.stands().contains("Nothing - Pro Tools' own defaults"));
+        sheet().buttons.last().run();
+        desk.studio.runUntil([&] { return !desk.studio.files.exists(rows[0].id); });
+        QVERIFY(!desk.studio.files.exists(rows[2].id));
+        QVERIFY(!desk.app->loading.waiting().load);
+    }
+};
+
+QTEST_MAIN(SettingsPagesTest)
+#include "SettingsPagesTest.moc"
