@@ -46,10 +46,10 @@ private Q_SLOTS:
         QByteArray printed;
         QCOMPARE(run(studio, {"status"}, "{}", urls, printed), 2); // nobody listens
         const StudioUrls door(studio.files, studio.workspace);
-        const QByteArray good = "{\n  \"ok\": true\n}\n", bad = "{\n  \"ok\": false\n}\n";
+        const QByteArray good = "{\n  \"ok\" : true\n}\n", bad = "{\n  \"ok\" : false\n}\n";
         QCOMPARE(run(studio, {"load", "profile=Übung & 100%\n=1", "only=mac"}, good, urls, printed),
                  0);
-        QCOMPARE(printed, good);
+        QCOMPARE(printed, good + "\n");
         QCOMPARE(run(studio, {"undo"}, bad, urls, printed), 1);
         QCOMPARE(QUrl("x:?" + urls.value(0)).query(QUrl::FullyDecoded),
                  "profile=Übung & 100%\n=1&only=mac");

@@ -71,9 +71,15 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
         co_return co_await m_common.proTools.whenTransportStopped(m_scope, wait->label,
                                                                   wait->key) == Turn::Go;
     };
+    Subscription place;
+    const int number = ++m_commands;
+    if (wait) {
+        m_changes << number;
+        place = Subscription([this, number] { m_changes.removeOne(number); });
+    }
     if (!co_await stopped()) co_return;
-    std::shared_ptr<void> turn;
-    if (wait) turn = co_await m_changes.turn(m_common.mac.clock, m_scope);
+    while (wait && m_changes.first() != number)
+        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(200));
     if (!co_await stopped()) co_return; // it may play again by now
     ScriptResult result;
     try {

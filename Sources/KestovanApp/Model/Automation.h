@@ -64,7 +64,8 @@ private:
     RoomDefault &m_room;
 
     const ScriptReplies m_replies;
-    OneAtATime m_changes;
+    int m_commands = 0;
+    QList<int> m_changes; // under way or waiting, in the order in which they came
     Subscription m_urls;
     Scope m_scope;
 };

@@ -1,6 +1,7 @@
 #include "KestovanApp/Model/Automation.h"
 
 #include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Services/ProfileNames.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
@@ -214,6 +215,9 @@ QCoro::Task<bool> Automation::askScriptSave(QString name, QStringList changed, q
 
 QCoro::Task<ScriptResult> Automation::scriptCreate(QString name)
 {
+    name = trimBlanks(name);
+    if (const auto problem = profileNameProblem(name))
+        co_return {false, "Couldn't create “" + name + "”: " + *problem};
     m_prefs.reload();
     if (!m_prefs.now()->file) co_return {false, "Pro Tools' Prefs file couldn't be read"};
     std::optional<FinderLayout> windows;

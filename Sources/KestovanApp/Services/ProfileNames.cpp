@@ -1,5 +1,7 @@
 #include "KestovanApp/Services/ProfileNames.h"
 
+#include "KestovanApp/Services/ProfilePlaces.h"
+
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 
@@ -12,4 +14,15 @@ QString profileFileName(const Profile &profile, const QTimeZone &zone)
     const QString rest = profile.created.toTimeZone(zone).toString(" yyyy-MM-dd HH.mm.ss.") +
                          AppName::profileExtension;
     return fittingUtf8(name, longest - rest.size()) + rest;
+}
+
+std::optional<QString> profileNameProblem(const QString &name)
+{
+    if (trimBlanks(name).isEmpty()) return "Enter a name.";
+    if (characterCount(name) > 64) return "Use 64 characters or fewer.";
+    if (name.contains(u'/') || name.contains(u':')) return "A name can't contain “/” or “:”.";
+    if (hasLineBreaks(name)) return "A name can't contain line breaks.";
+    if (sameIgnoringCase(name, ProfilePlaces::roomName))
+        return "“" + name + "” is the Room Default's name.";
+    return {};
 }
