@@ -16,6 +16,16 @@ QString profileFileName(const Profile &profile, const QTimeZone &zone)
     return fittingUtf8(name, longest - rest.size()) + rest;
 }
 
+// A pasted name may; no marker can.
+bool hasLineBreaks(const QString &name)
+{
+    return std::ranges::any_of(name, [](QChar sign) {
+        return sign.category() == QChar::Other_Control ||
+               sign.category() == QChar::Separator_Line ||
+               sign.category() == QChar::Separator_Paragraph;
+    });
+}
+
 std::optional<QString> profileNameProblem(const QString &name)
 {
     if (trimBlanks(name).isEmpty()) return "Enter a name.";

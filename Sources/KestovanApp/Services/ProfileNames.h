@@ -4,6 +4,7 @@
 
 #include <QTimeZone>
 
+bool hasLineBreaks(const QString &name);
 // Why nobody's profile can be called that; nothing for a good name.
 std::optional<QString> profileNameProblem(const QString &name);
 
