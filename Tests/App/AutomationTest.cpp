@@ -57,6 +57,27 @@ private Q_SLOTS:
         QCOMPARE(reply["canUndo"], false);
     }
 
+    void clearsOldReplies()
+    {
+        Desk desk;
+        const QString folder = ScriptReplies(desk.studio.mac).folder();
+        const auto put = [&](const QString &name, int age) {
+            desk.studio.put(folder + u'/' + name, "{}");
+            QFile file(desk.studio.files.real(folder + u'/' + name));
+            QVERIFY(file.open(QFile::ReadWrite));
+            QVERIFY(file.setFileTime(desk.studio.clock.now().addSecs(-age),
+                                     QFileDevice::FileModificationTime));
+        };
+        put("reply-old.json", 86'401);
+        put("reply-late.txt", 86'401);
+        put("reply-new.json", 86'390);
+        put("notes.json", 900'000);
+        put("mac-table.json", 0);
+        desk.app.automation.writeScriptInfo();
+        QCOMPARE(desk.studio.files.list(folder),
+                 QStringList({"kestovan.json", "notes.json", "reply-new.json"}));
+    }
+
     void opensHelp()
     {
         Desk desk;

@@ -90,14 +90,16 @@ private Q_SLOTS:
         if (answer == 1) desk.studio.proTools.quit();
         const Profile chloe = ProfileFile::read(desk.studio.files, file);
         desk.studio.runUntil([&] { return !desk.app->prefs.compare()->differences(chloe).count; });
-        if (answer == 0) desk.studio.runUntil([&] { return desk.app->proTools.now().running; });
+        // Passive, Kestovan doesn't know which session to open again.
+        const bool reopens = answer == 0 && follows;
+        if (reopens) desk.studio.runUntil([&] { return bool(desk.app->proTools.now().session); });
         desk.pass(10s);
         // The session keeps its own.
         QStringList options = desk.app->live.liveDifferences(chloe);
         for (const LiveSetting &setting : desk.app->maps.live.settings)
             if (setting.scope == "session") options.removeAll(setting.id);
         QCOMPARE(options, QStringList());
-        if (follows) QCOMPARE(desk.studio.proTools.session().isEmpty(), answer == 1);
+        QCOMPARE(desk.studio.proTools.session().isEmpty(), !reopens);
     }
 
     void tellsThatTheRigFolderDoesntAnswer()

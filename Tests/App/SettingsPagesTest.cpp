@@ -176,6 +176,40 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't change Open at Login");
     }
 
+    void listsFoldersAsDrivesComeAndGo()
+    {
+        Desk desk;
+        const auto lines = [&] {
+            QStringList lines;
+            SettingsPage::visit(profileSettings(*desk.app), [&](const Part &part) {
+                const auto *line = std::get_if<Line>(&part.what);
+                if (line && !line->text.isEmpty()) lines << line->text;
+            });
+            return lines;
+        };
+        const auto settle = [&] {
+            desk.app->library.refresh();
+            Scope scope;
+            desk.studio.await(desk.app->library.settled(scope));
+        };
+        QVERIFY(lines().contains("This Rig - ~/Documents/Kestovan"));
+        desk.app->drives.useTemporarily("/Volumes/TRAVEL/Profiles", {});
+        settle();
+        QVERIFY(lines().contains("Connected now - not remembered"));
+        QVERIFY(desk.page(1).choose("Remember"));
+        settle();
+        QVERIFY(!lines().contains("Connected now - not remembered"));
+        desk.studio.workspace.eject("TRAVEL");
+        desk.studio.clock.advance(std::chrono::minutes(1));
+        settle();
+        QVERIFY(lines().contains("Not connected"));
+        desk.start();
+        QVERIFY(lines().contains("Not connected"));
+        QVERIFY(desk.page(1).choose("Remove"));
+        settle();
+        QVERIFY(!lines().contains("Not connected"));
+    }
+
     void trashesWhatIsTicked()
     {
         Desk desk;

@@ -171,6 +171,8 @@ Group advancedSettings(AppModel &model, SettingsState &state)
     const AppName name(model.mac);
     const QString display = name.display();
     const bool waits = model.runFollower.pendingTrash().has_value();
+    const bool mayTrash =
+        !waits && !model.proTools.transportWaits().contains("trashing preferences");
     QList<Part> tools{health(model, display), check(model, state, display)};
     tools += windowQueue(model, display);
     tools << item("Export Logs",
@@ -190,7 +192,7 @@ Group advancedSettings(AppModel &model, SettingsState &state)
                  "quit Pro Tools.",
                  {Action{.title = "Trash Preferences…",
                          .run = [&model, &state] { openTrash(model, state); },
-                         .enabled = !waits}});
+                         .enabled = mayTrash}});
     return {
         .parts = {section({}, {prefsFile(model)},
                           "Only change this if Pro Tools keeps its preferences somewhere "

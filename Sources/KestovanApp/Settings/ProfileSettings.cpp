@@ -59,7 +59,7 @@ Part place(AppModel &model, const ProfileLocation &location)
 {
     const QString home = model.mac.places.home();
     const bool isRig = location.kind == ProfileLocation::Rig;
-    const QString shown = isRig ? model.library.rigFolder() : location.folder;
+    const QString shown = isRig ? model.rigs.now().folder : location.folder;
     QList<Part> controls{Action{.title = "Show in Finder",
                                 .run = [&model, shown] { model.mac.workspace.reveal({shown}); },
                                 .enabled = location.reachable}};
