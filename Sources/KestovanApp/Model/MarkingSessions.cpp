@@ -1,21 +1,12 @@
 #include "KestovanApp/Model/Questions.h"
 #include "KestovanApp/Model/SessionFollower.h"
+#include "KestovanApp/Services/ProfileNames.h"
 
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 
 using Questions::quoted;
-
-// A pasted name may; no marker can.
-static bool hasLineBreaks(const QString &name)
-{
-    return std::ranges::any_of(name, [](QChar sign) {
-        return sign.category() == QChar::Other_Control ||
-               sign.category() == QChar::Separator_Line ||
-               sign.category() == QChar::Separator_Paragraph;
-    });
-}
 
 QCoro::Task<> SessionFollower::capture(QString name, bool addMarker)
 {
@@ -107,12 +98,7 @@ std::optional<QString> SessionFollower::whyNotRenamed(const ProfileRef &profile)
 
 std::optional<QString> SessionFollower::nameProblem(const QString &name, const QString &old) const
 {
-    if (name.isEmpty()) return "Enter a name.";
-    if (characterCount(name) > 64) return "Use 64 characters or fewer.";
-    if (name.contains(u'/') || name.contains(u':')) return "A name can't contain “/” or “:”.";
-    if (hasLineBreaks(name)) return "A name can't contain line breaks.";
-    if (sameIgnoringCase(name, ProfilePlaces::roomName))
-        return quoted(name) + " is the Room Default's name.";
+    if (const auto problem = profileNameProblem(name)) return problem;
     if (sameIgnoringCase(name, old)) return {};
     if (m_library.storedProfile(name) || m_library.unavailableLocation(name))
         return "There's already a profile called " + quoted(name) + ".";
