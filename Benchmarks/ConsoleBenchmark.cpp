@@ -32,15 +32,7 @@ S6Sample::Song largeSong()
 struct Desk {
     QTemporaryDir folder;
     Studio studio{folder.path()};
-    const Maps maps{};
-    SafeWriter writer{studio.mac};
-    ProToolsMenus menus{studio.mac};
-    PTSL ptsl{studio.mac};
-    AppSettings settings{studio.mac.defaults, studio.mac.system};
-    Messages messages{studio.mac};
-    Showing showing;
-    ProToolsRun run{studio.mac, menus, ptsl, settings, messages};
-    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, run};
+    Common common{studio.mac};
     SignedIn signedIn{common};
     Library library{common, signedIn};
     Surfaces surfaces{common, library};

@@ -43,7 +43,7 @@ struct Desk {
     QTemporaryDir folder;
     Studio studio{folder.path()};
     AppModel app{studio.mac, {}};
-    PluginsWindow window{app.common, app.rigs};
+    PluginsWindow window{app, app.rigs};
 
     Desk()
     {

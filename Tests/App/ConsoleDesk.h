@@ -35,15 +35,10 @@ struct ConsoleDesk : TestStudio {
     }
     Profile profile(const QString &name) const { return library.storedProfile(name)->profile; }
 
-    const Maps maps{.schema = BlockSchema::bundled(mac)};
-    SafeWriter writer{mac};
-    ProToolsMenus menus{mac};
-    PTSL ptsl{mac};
-    AppSettings settings{mac.defaults, mac.system};
-    Messages messages{mac};
-    Showing showing;
-    ProToolsRun run{mac, menus, ptsl, settings, messages};
-    Common common{mac, maps, writer, menus, ptsl, settings, messages, showing, run};
+    Common common{mac, {.schema = BlockSchema::bundled(mac)}};
+    const Maps &maps = common.maps;
+    AppSettings &settings = common.settings;
+    ProToolsRun &run = common.proTools;
     SignedIn signedIn{common};
     Library library{common, signedIn};
     Surfaces surfaces{common, library};

@@ -6,15 +6,13 @@
 
 // The library on a studio Mac, with all that it needs.
 struct LibraryDesk : ProfileDesk {
-    const Maps maps = Maps::bundled(studio.mac);
-    SafeWriter writer{studio.mac};
-    ProToolsMenus menus{studio.mac};
-    PTSL ptsl{studio.mac};
-    AppSettings settings{studio.defaults, studio.system};
-    Messages messages{studio.mac};
-    Showing showing;
-    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
-    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    Common common{studio.mac, Maps::bundled(studio.mac)};
+    const Maps &maps = common.maps;
+    SafeWriter &writer = common.writer;
+    AppSettings &settings = common.settings;
+    Messages &messages = common.messages;
+    Showing &showing = common.showing;
+    ProToolsRun &proTools = common.proTools;
     SignedIn signedIn{common};
     Library library{common, signedIn};
 

@@ -27,15 +27,7 @@ private Q_SLOTS:
     void aLongListIsCopiedWhole()
     {
         TestStudio studio;
-        const Maps maps;
-        SafeWriter writer(studio.mac);
-        ProToolsMenus menus(studio.mac);
-        PTSL ptsl(studio.mac);
-        AppSettings settings(studio.defaults, studio.system);
-        Messages messages(studio.mac);
-        Showing showing;
-        ProToolsRun proTools(studio.mac, menus, ptsl, settings, messages);
-        Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+        Common common{studio.mac};
         OtherRig other;
         other.rig.name = "Studio B";
         for (int i = 0; i < 39; ++i)

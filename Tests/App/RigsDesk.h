@@ -11,15 +11,10 @@ struct RigsDesk {
     const PluginInventory::Paths paths;
 
     TestStudio studio;
-    const Maps maps;
-    SafeWriter writer{studio.mac};
-    ProToolsMenus menus{studio.mac};
-    PTSL ptsl{studio.mac};
-    AppSettings settings{studio.defaults, studio.system};
-    Messages messages{studio.mac};
-    Showing showing;
-    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
-    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    Common common{studio.mac};
+    SafeWriter &writer = common.writer;
+    AppSettings &settings = common.settings;
+    ProToolsRun &proTools = common.proTools;
     SignedIn signedIn{common};
     Library library{common, signedIn};
     ProToolsPrefs prefs{common, library};

@@ -33,15 +33,7 @@ const QString mix = "/Users/anna/Documents/A/Mix.ptx", otherMix = "/Users/anna/D
 // With the owners that it needs.
 struct Helper {
     TestStudio studio;
-    Maps maps{.schema = BlockSchema::bundled(studio.mac)};
-    SafeWriter writer{studio.mac};
-    ProToolsMenus menus{studio.mac};
-    PTSL ptsl{studio.mac};
-    AppSettings settings{studio.defaults, studio.system};
-    Messages messages{studio.mac};
-    Showing showing;
-    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
-    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    Common common{studio.mac, {.schema = BlockSchema::bundled(studio.mac)}};
     TemplateHelperState state{common};
     const QByteArray before = session({.sampleRate = 44100});
 

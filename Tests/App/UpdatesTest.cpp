@@ -13,15 +13,7 @@ static QByteArray feed(int build, const QByteArray &more = {})
 
 struct Desk {
     TestStudio studio;
-    const Maps maps;
-    SafeWriter writer{studio.mac};
-    ProToolsMenus menus{studio.mac};
-    PTSL ptsl{studio.mac};
-    AppSettings settings{studio.defaults, studio.system};
-    Messages messages{studio.mac};
-    Showing showing;
-    ProToolsRun proTools{studio.mac, menus, ptsl, settings, messages};
-    Common common{studio.mac, maps, writer, menus, ptsl, settings, messages, showing, proTools};
+    Common common{studio.mac};
     Updates updates{common};
 
     void answer(int status, const QByteArray &body = {})

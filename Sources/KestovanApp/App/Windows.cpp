@@ -33,7 +33,7 @@ std::unique_ptr<QWidget> Windows::make(Window window)
     case Window::Settings:
         return std::make_unique<SettingsWindow>(m_model);
     case Window::Plugins:
-        return std::make_unique<PluginsWindow>(m_model.common, m_model.rigs);
+        return std::make_unique<PluginsWindow>(m_model, m_model.rigs);
     }
     return {};
 }

@@ -7,27 +7,22 @@
 using namespace std::chrono_literals;
 
 AppModel::AppModel(Mac &mac, Maps asShipped)
-    : mac(mac), maps(std::move(asShipped)), writer(mac), menus(mac), ptsl(mac),
-      settings(mac.defaults, mac.system), messages(mac),
-      proTools(mac, menus, ptsl, settings, messages), common{mac,      maps,    writer,
-                                                             menus,    ptsl,    settings,
-                                                             messages, showing, proTools},
-      signedIn(common), library(common, signedIn), drives(common, signedIn, library),
-      prefs(common, library), window(common, prefs), live(common, library),
-      surfaces(common, library), finder(common, library), rigs(common, library, prefs),
-      capture(common, signedIn, library, prefs, live, rigs),
-      loading(common, signedIn, library, drives, prefs, live, surfaces),
-      current(common, signedIn, library, drives, prefs, live, surfaces, finder, capture, loading),
-      draft(common, signedIn, library, prefs, live, loading),
-      sessions(common, signedIn, library, drives, prefs, window, live, surfaces, capture, loading,
+    : Common(mac, std::move(asShipped)), signedIn(*this), library(*this, signedIn),
+      drives(*this, signedIn, library), prefs(*this, library), window(*this, prefs),
+      live(*this, library), surfaces(*this, library), finder(*this, library),
+      rigs(*this, library, prefs), capture(*this, signedIn, library, prefs, live, rigs),
+      loading(*this, signedIn, library, drives, prefs, live, surfaces),
+      current(*this, signedIn, library, drives, prefs, live, surfaces, finder, capture, loading),
+      draft(*this, signedIn, library, prefs, live, loading),
+      sessions(*this, signedIn, library, drives, prefs, window, live, surfaces, capture, loading,
                current),
-      room(common, signedIn, library, prefs, live, capture, loading, current, sessions),
-      runFollower(common, signedIn, library, prefs, window, live, surfaces, rigs, capture, loading,
+      room(*this, signedIn, library, prefs, live, capture, loading, current, sessions),
+      runFollower(*this, signedIn, library, prefs, window, live, surfaces, rigs, capture, loading,
                   current, sessions, room),
-      automation(common, signedIn, library, drives, prefs, live, finder, rigs, capture, loading,
+      automation(*this, signedIn, library, drives, prefs, live, finder, rigs, capture, loading,
                  current, room),
-      updates(common), diagnostics(common, library, prefs), templateHelper(common),
-      console(common, library, surfaces)
+      updates(*this), diagnostics(*this, library, prefs), templateHelper(*this),
+      console(*this, library, surfaces)
 {
 }
 
@@ -229,5 +224,5 @@ QCoro::Task<> AppModel::quit()
 
 QCoro::Task<> AppModel::showOtherRig(OtherRig other)
 {
-    return showOtherRigList(common, m_scope, std::move(other));
+    return showOtherRigList(*this, m_scope, std::move(other));
 }

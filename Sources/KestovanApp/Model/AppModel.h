@@ -11,7 +11,7 @@
 
 // Makes the owners of the program's state, connects their events and starts the program. Each
 // knows only those above it.
-class AppModel {
+class AppModel : public Common {
 public:
     AppModel(Mac &mac, Maps maps);
 
@@ -38,17 +38,6 @@ public:
         else
             messages.start(m_scope, forgetting(std::move(task)), title);
     }
-
-    Mac &mac;
-    const Maps maps;
-    SafeWriter writer;
-    ProToolsMenus menus;
-    PTSL ptsl;
-    AppSettings settings;
-    Messages messages;
-    Showing showing;
-    ProToolsRun proTools;
-    Common common;
 
     SignedIn signedIn;
     Library library;

@@ -11,15 +11,17 @@
 
 using Maps = DiskLoader::Maps; // as shipped
 
-// What everybody may use. Each is made once.
+// What every owner may use.
 struct Common {
+    explicit Common(Mac &mac, Maps maps = {}) : mac(mac), maps(std::move(maps)) {}
+
     Mac &mac;
-    const Maps &maps;
-    SafeWriter &writer;
-    ProToolsMenus &menus;
-    PTSL &ptsl;
-    AppSettings &settings;
-    Messages &messages;
-    Showing &showing;
-    ProToolsRun &proTools;
+    const Maps maps;
+    SafeWriter writer{mac};
+    ProToolsMenus menus{mac};
+    PTSL ptsl{mac};
+    AppSettings settings{mac.defaults, mac.system};
+    Messages messages{mac};
+    Showing showing;
+    ProToolsRun proTools{mac, menus, ptsl, settings, messages};
 };

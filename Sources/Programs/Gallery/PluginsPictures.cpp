@@ -10,7 +10,7 @@ void pluginsPictures(Gallery &gallery)
 {
     GalleryStudio studio;
     Rigs &rigs = studio.app.rigs;
-    PluginsWindow window(studio.app.common, rigs);
+    PluginsWindow window(studio.app, rigs);
     gallery.take("plugins-reading", window);
     studio.settle();
 
