@@ -1,36 +1,40 @@
+#include "KestovanKit/Base/Reachability.h"
 #include "Studio/StudioFiles.h"
 
-#include <QFileInfo>
 #include <QFileSystemWatcher>
 
 namespace {
 
-class Watcher : public FileWatcher {
+// Watches paths from the thread that it lives in, where each look may take its time.
+class Lookout : public QObject {
 public:
-    Watcher(const StudioFiles &files, Clock &clock, std::chrono::milliseconds quiet,
-            std::function<void()> changed)
-        : m_files(files), m_clock(clock), m_quiet(quiet), m_changed(std::move(changed))
+    Lookout(const StudioFiles &files, std::function<void()> noticed)
+        : m_files(files), m_noticed(std::move(noticed))
     {
-        const auto noticed = [this] {
+        const auto notice = [this] {
             look();
-            m_report = m_clock.after(m_quiet, [this] {
-                look();
-                const auto changed = m_changed; // this object may be gone afterwards
-                changed();
-            });
+            m_noticed();
         };
-        QObject::connect(&m_watcher, &QFileSystemWatcher::directoryChanged, noticed);
-        QObject::connect(&m_watcher, &QFileSystemWatcher::fileChanged, noticed);
+        connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, notice);
+        connect(&m_watcher, &QFileSystemWatcher::fileChanged, this, notice);
     }
 
-    void watch(const QStringList &paths) override
+    void watch(const QStringList &paths)
     {
         m_paths.clear();
         for (const QString &path : paths)
-            m_paths.insert(m_files.real(path));
-        for (const QString &path : watched())
-            if (!m_paths.contains(path)) m_watcher.removePath(path);
+            m_paths.insert(m_files.real(path), path);
+        for (const QString &real : watched())
+            if (!m_paths.contains(real)) m_watcher.removePath(real);
         look();
+    }
+
+    // What took the place of a watched file has to be watched anew.
+    void look()
+    {
+        const QSet<QString> already = watched();
+        for (const auto &[real, path] : m_paths.asKeyValueRange())
+            if (!already.contains(real) && m_files.target(path)) m_watcher.addPath(real);
     }
 
 private:
@@ -40,21 +44,66 @@ private:
         return {paths.begin(), paths.end()};
     }
 
-    // What took the place of a watched file has to be watched anew.
-    void look()
+    const StudioFiles &m_files;
+    const std::function<void()> m_noticed;
+    QMap<QString, QString> m_paths; // by their place on the real disk
+    QFileSystemWatcher m_watcher{this};
+};
+
+class Watcher : public FileWatcher {
+public:
+    Watcher(StudioFiles &files, Clock &clock, std::chrono::milliseconds quiet,
+            std::function<void()> changed)
+        : m_files(files), m_clock(clock), m_quiet(quiet), m_changed(std::move(changed)),
+          m_near(files, [this] { noticed(); })
     {
-        const QSet<QString> already = watched();
-        for (const QString &path : m_paths)
-            if (!already.contains(path) && QFileInfo::exists(path)) m_watcher.addPath(path);
+    }
+    ~Watcher() override
+    {
+        if (m_far) m_far->deleteLater();
     }
 
-    const StudioFiles &m_files;
+    void watch(const QStringList &paths) override
+    {
+        QStringList near, far;
+        for (const QString &path : paths)
+            (Reachability::mayTakeLong(path) ? far : near) << path;
+        m_near.watch(near);
+        if (!m_far && !far.isEmpty()) m_far = m_files.onDrives(new Lookout(m_files, farNoticed()));
+        onDrives([far](Lookout &lookout) { lookout.watch(far); });
+    }
+
+private:
+    void onDrives(std::function<void(Lookout &)> work)
+    {
+        if (m_far) QMetaObject::invokeMethod(m_far, [far = m_far, work] { work(*far); });
+    }
+    std::function<void()> farNoticed()
+    {
+        return [this, alive = std::weak_ptr(m_alive), &files = m_files] {
+            files.onMainThread([this, alive] {
+                if (!alive.expired()) noticed();
+            });
+        };
+    }
+    void noticed()
+    {
+        m_report = m_clock.after(m_quiet, [this] {
+            m_near.look();
+            onDrives([](Lookout &lookout) { lookout.look(); });
+            const auto changed = m_changed; // this object may be gone afterwards
+            changed();
+        });
+    }
+
+    StudioFiles &m_files;
     Clock &m_clock;
     const std::chrono::milliseconds m_quiet;
     const std::function<void()> m_changed;
-    QSet<QString> m_paths; // on the real disk
-    QFileSystemWatcher m_watcher;
+    Lookout m_near;
+    Lookout *m_far = nullptr; // in the thread for drives and servers
     Subscription m_report;
+    const std::shared_ptr<char> m_alive = std::make_shared<char>();
 };
 
 } // namespace

@@ -197,6 +197,12 @@ StudioFiles::StudioFiles(QString root, QString home, Clock &clock)
 {
 }
 
+StudioFiles::~StudioFiles()
+{
+    m_drives.quit();
+    m_drives.wait();
+}
+
 QString StudioFiles::real(const QString &path) const
 {
     // The name ends at a zero byte for the disk, but not for who checked it.

@@ -4,6 +4,7 @@
 #include "Mac/FileOps.h"
 
 #include <QMutex>
+#include <QThread>
 #include <QWaitCondition>
 
 // The studio Mac's disk: everything lies below one real folder, which nobody gets to see.
@@ -12,6 +13,7 @@ public:
     enum class Call { Read, List, MakePath, Create, Append, Replace, Copy, Move, Remove, Trash };
 
     StudioFiles(QString root, QString home, Clock &clock);
+    ~StudioFiles() override;
 
     // Where a path of the Mac lies on the real disk.
     QString real(const QString &path) const;
@@ -56,6 +58,20 @@ public:
     [[nodiscard]] std::unique_ptr<FileWatcher> watcher(std::chrono::milliseconds quiet,
                                                        std::function<void()> changed) override;
 
+    // For watchers: what they watch on drives and servers lives in a thread of its own, which such
+    // a drive may hold up.
+    template <class Object>
+    Object *onDrives(Object *object)
+    {
+        m_drives.start();
+        object->moveToThread(&m_drives);
+        return object;
+    }
+    void onMainThread(std::function<void()> work)
+    {
+        QMetaObject::invokeMethod(&m_mainThread, std::move(work), Qt::QueuedConnection);
+    }
+
 private:
     struct Fault {
         Call call;
@@ -72,4 +88,6 @@ private:
     mutable QList<Fault> m_faults;
     QStringList m_damaged, m_stalled;
     mutable QWaitCondition m_answers;
+    QObject m_mainThread;
+    QThread m_drives;
 };

@@ -42,6 +42,7 @@ struct RigsDesk {
             QCoreApplication::processEvents();
         }
     }
+    void wait(std::chrono::milliseconds time) { studio.clock.advance(time); }
     void refresh(bool force = false)
     {
         rigs->refreshRig(force);

@@ -6,6 +6,8 @@
 using Call = StudioFiles::Call;
 using Move = PluginMover::Move;
 
+using namespace std::chrono_literals;
+
 class RigsTest : public QObject {
     Q_OBJECT
 
@@ -287,6 +289,34 @@ private Q_SLOTS:
         QVERIFY(desk.rigs->now().status.startsWith("Couldn't write this rig's file: "));
         QVERIFY(desk.rigs->now().thisRig);
         QVERIFY(!desk.studio.files.exists("/Volumes/SERVER"));
+    }
+
+    void aServerThatHangsHoldsNobodyUp()
+    {
+        RigsDesk desk;
+        desk.studio.workspace.mount("SERVER");
+        desk.settings.rigFolder.set("/Volumes/SERVER/Rigs");
+        desk.rigs->startRigTracking();
+        desk.settle();
+        QTest::qWait(100);
+        const RigsPackage package = desk.package("/Volumes/SERVER/Rigs");
+        desk.studio.files.remove(package.rigsFolder());
+        QTest::qWait(100); // until the disk has told
+        {
+            const Subscription hangs = desk.studio.files.stall("/Volumes/SERVER");
+            QTest::failOnWarning(QRegularExpression(".*"));
+            desk.rigs->windowShown();
+            desk.rigs->refreshRig(true);
+            desk.wait(25s); // nobody waits longer for it
+            QVERIFY(desk.rigs->now().status.endsWith("doesn't answer."));
+        }
+        desk.settle();
+        QTest::qWait(100);
+        desk.studio.put(package.rigPath("OTHER"), "{}");
+        QTest::qWait(100);
+        desk.wait(1s);
+        desk.settle();
+        QCOMPARE(desk.rigs->now().problems.size(), 1);
     }
 
     void importsSystemProfiles()
