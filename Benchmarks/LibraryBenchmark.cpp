@@ -6,8 +6,8 @@
 #include <benchmark/benchmark.h>
 
 // 100 people with five copies each of their profile, of 500 settings, in five folders. After a
-// change of one, listing them anew and describing the sidebar must stay below what a person
-// notices: 100 ms together.
+// change of one, only that is read; listing them anew and describing the sidebar must stay below
+// what a person notices: 100 ms together.
 
 namespace {
 
@@ -59,6 +59,10 @@ void listAfterAChange(benchmark::State &state)
 {
     Desk desk;
     desk.model.library.refresh();
+    std::atomic<int> read = 0;
+    desk.studio.files.onCall = [&](StudioFiles::Call call, const QString &) {
+        read += call == StudioFiles::Call::Read;
+    };
     for (auto _ : state) {
         state.PauseTiming();
         Profile changed = sample(7);
@@ -68,6 +72,8 @@ void listAfterAChange(benchmark::State &state)
         desk.model.library.refresh();
         benchmark::DoNotOptimize(sidebar(desk.model, sidebarState(desk.model)));
     }
+    state.counters["filesRead"] = benchmark::Counter(read, benchmark::Counter::kAvgIterations);
+    desk.studio.files.onCall = {};
 }
 
 BENCHMARK(listFirst)->Unit(benchmark::kMillisecond);

@@ -65,6 +65,28 @@ private Q_SLOTS:
         QCOMPARE(desk.told, (QStringList{"launched", "opened"}));
     }
 
+    void aSessionOnAServerThatHangsHoldsNobodyUp()
+    {
+        const QString song = "/Volumes/SERVER/Song 2.ptx";
+        RunDesk desk;
+        desk.studio.workspace.mount("SERVER");
+        desk.studio.put(song, "a song");
+        desk.until("opened");
+        desk.studio.proTools.openSession(song);
+        desk.studio.runUntil([&] { return desk.studio.proTools.session() == song; });
+        desk.told.clear();
+        {
+            const Subscription hangs = desk.studio.files.stall("/Volumes/SERVER");
+            QTest::failOnWarning(QRegularExpression(".*"));
+            for (int i = 0; i < 1000 && !desk.told.contains("opened"); ++i) {
+                desk.studio.clock.advance(1s);
+                QTest::qWait(10); // the looks at Pro Tools happen in the background
+            }
+            QVERIFY(desk.told.contains("opened"));
+        }
+        desk.until("saved"); // nobody could know whether it was
+    }
+
     void nothingIsDoneWhileItPlays()
     {
         RunDesk desk;

@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/ProToolsRun.h"
 
+#include "KestovanApp/Model/OnServer.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Sessions/SessionFile.h"
@@ -155,17 +156,21 @@ QCoro::Task<> ProToolsRun::lookAtWindows(Scope &scope)
     Subscription looking([this] { m_looking = false; });
     const auto file =
         co_await m_menus.off(scope, [menus = m_menus] { return menus.openSession(); });
+    const bool mayBeSaved = file && then.session && then.session->file == *file;
+    const auto changed = mayBeSaved ? co_await modified(scope, *file) : std::nullopt;
     looking.reset();
     if (!m_observes || !m_now.value().running || m_now.value().number != then.number) co_return;
     if (!file && m_menus.isBusy()) co_return; // silence is no closed session
-    sessionIs(file);
+    sessionIs(file, changed);
 }
 
-void ProToolsRun::sessionIs(const std::optional<QString> &file)
+void ProToolsRun::sessionIs(const std::optional<QString> &file,
+                            const std::optional<QDateTime> &changed)
 {
     const auto before = m_now.value().session;
     if (file && before && before->file == *file) {
-        if (before->opened) maybeSaved(*before);
+        if (before->opened && changed && changed != std::exchange(m_sessionModified, changed))
+            sessionSaved.notify(*before);
         return;
     }
     if (!file && !before) return;
@@ -222,23 +227,22 @@ QCoro::Task<> ProToolsRun::opening(OpenSession session)
     }
     co_await m_mac.clock.sleep(scope, 1s);
     session.opened = true;
-    m_sessionModified = modified(session.file);
+    m_sessionModified = co_await modified(scope, session.file);
     changeRun([&](Run &run) { run.session = session; });
     sessionOpened.notify(session);
 }
 
-std::optional<QDateTime> ProToolsRun::modified(const QString &file) const
+// Nothing: it isn't there, or its server doesn't answer.
+QCoro::Task<std::optional<QDateTime>> ProToolsRun::modified(Scope &scope, QString file)
 {
-    const auto info = m_mac.files.target(file);
-    return info ? std::optional(info->modified) : std::nullopt;
-}
-
-void ProToolsRun::maybeSaved(const OpenSession &session)
-{
-    const auto now = modified(session.file);
-    if (!now || now == m_sessionModified) return;
-    m_sessionModified = now;
-    sessionSaved.notify(session);
+    try {
+        const auto info =
+            co_await onServer(m_mac, scope, parentFolder(file),
+                              [&files = m_mac.files, file] { return files.target(file); });
+        co_return info ? std::optional(info->modified) : std::nullopt;
+    } catch (const Failure &) {
+        co_return std::nullopt;
+    }
 }
 
 QCoro::Task<QStringList> ProToolsRun::markersInProTools(Scope &scope)
@@ -368,10 +372,14 @@ QCoro::Task<Turn> ProToolsRun::whenProToolsReady(Scope &scope, QString label)
 
 void ProToolsRun::launch(std::optional<QString> session)
 {
-    const auto application = m_mac.workspace.application(ProTools::bundleId);
-    if (!application) return;
-    const bool there = session && m_mac.files.target(*session);
-    m_mac.workspace.open(*application, there ? *session : QString());
+    m_messages.start(m_scope, launching(session.value_or(QString())), "Pro Tools");
+}
+
+QCoro::Task<> ProToolsRun::launching(QString session)
+{
+    const bool there = !session.isEmpty() && co_await modified(m_scope, session);
+    if (const auto application = m_mac.workspace.application(ProTools::bundleId))
+        m_mac.workspace.open(*application, there ? session : QString());
 }
 
 QCoro::Task<bool> ProToolsRun::quit(Scope &scope)

@@ -77,12 +77,12 @@ private:
     void changeRun(const std::function<void(Run &)> &change);
     void windowsChanged();
     QCoro::Task<> lookAtWindows(Scope &scope);
-    void sessionIs(const std::optional<QString> &file);
+    void sessionIs(const std::optional<QString> &file, const std::optional<QDateTime> &changed);
     void sessionGone();
     QCoro::Task<> opening(OpenSession session);
     QCoro::Task<bool> isReady();
-    void maybeSaved(const OpenSession &session);
-    std::optional<QDateTime> modified(const QString &file) const;
+    QCoro::Task<std::optional<QDateTime>> modified(Scope &scope, QString file);
+    QCoro::Task<> launching(QString session);
     QCoro::Task<QStringList> markersInProTools(Scope &scope);
     QCoro::Task<bool> stopped(Scope &scope, Waiting &waiting);
     void list();
