@@ -5,7 +5,7 @@
 #include <QCache>
 #include <QPaintEvent>
 #include <QPainter>
-#include <QPainterPath>
+#include <QPixmapCache>
 #include <QStaticText>
 #include <QTextLayout>
 
@@ -76,26 +76,71 @@ double lines(QPainter *painter, const QRectF &where, const QString &text, int mo
     return top - where.top();
 }
 
+// Qt hands tall rounded shapes to other threads and waits for them, each time: these are drawn
+// once.
+template <class Draw>
+void stamp(QPainter *painter, const QRect &where, const QString &look, Draw draw)
+{
+    const double ratio = painter->device()->devicePixelRatioF();
+    const QString key =
+        QString("strips %1 %2 %3 %4").arg(look).arg(where.width()).arg(where.height()).arg(ratio);
+    QPixmap picture;
+    if (!QPixmapCache::find(key, &picture)) {
+        picture = QPixmap(where.size() * ratio);
+        picture.setDevicePixelRatio(ratio);
+        picture.fill(Qt::transparent);
+        QPainter inside(&picture);
+        inside.setRenderHint(QPainter::Antialiasing);
+        draw(inside, QRectF({}, where.size()));
+        inside.end();
+        QPixmapCache::insert(key, picture);
+    }
+    painter->drawPixmap(where.topLeft(), picture);
+}
+
+void fill(QPainter *painter, const QRect &where, double radius, const QColor &colour)
+{
+    const QString look = colour.name(QColor::HexArgb) + " in " + QString::number(radius);
+    stamp(painter, where, look, [&](QPainter &inside, const QRectF &all) {
+        inside.setPen(Qt::NoPen);
+        inside.setBrush(colour);
+        inside.drawRoundedRect(all, radius, radius);
+    });
+}
+
+void outline(QPainter *painter, const QRect &where, const QColor &colour, int width, bool dashed)
+{
+    const QString look =
+        colour.name(QColor::HexArgb) + QString::number(width) + (dashed ? "-" : "");
+    stamp(painter, where, look, [&](QPainter &inside, const QRectF &all) {
+        QPen pen(colour, width);
+        if (dashed) pen.setDashPattern({4.0 / width, 3.0 / width});
+        inside.setPen(pen);
+        const double inset = width / 2.0;
+        inside.drawRoundedRect(all.adjusted(inset, inset, -inset, -inset), 7 - inset, 7 - inset);
+    });
+}
+
 } // namespace
 
-void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const Theme &theme)
+void drawStrip(QPainter *painter, const QRect &where, const Strip &strip, const Theme &theme)
 {
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    QPainterPath shape;
-    shape.addRoundedRect(where, 7, 7);
-    painter->fillPath(shape, theme.panel);
-    if (strip.washed) painter->fillPath(shape, washed(theme.attention, 0.14));
+    fill(painter, where, 7, theme.panel);
+    if (strip.washed) fill(painter, where, 7, washed(theme.attention, 0.14));
     if (strip.preview)
-        painter->fillPath(shape, washed(theme.star, strip.name.isEmpty() ? 0.04 : 0.12));
+        fill(painter, where, 7, washed(theme.star, strip.name.isEmpty() ? 0.04 : 0.12));
     const double opacity = strip.dimmed ? 0.4 : 1;
     QColor bar = strip.colour.isValid() ? strip.colour : QColor(128, 128, 128, 76);
     bar.setAlphaF(bar.alphaF() * float(opacity));
-    painter->setClipRect(QRectF(where.left(), where.bottom() - 5, where.width(), 5));
-    painter->fillPath(shape, bar);
+    painter->setClipRect(QRect(where.left(), where.bottom() - 4, where.width(), 5));
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(bar);
+    painter->drawRoundedRect(where.adjusted(0, where.height() - 14, 0, 0), 7, 7);
     painter->setClipRect(where);
 
-    QRectF inside = where.adjusted(5, 5, -4, -6);
+    QRectF inside = QRectF(where).adjusted(5, 5, -4, -6);
     painter->setFont(Theme::font(Theme::Text::Small));
     painter->setPen(theme.secondary);
     lines(painter, inside, QString::number(strip.number), 1);
@@ -121,19 +166,15 @@ void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const
 
     painter->setClipping(false);
     const bool strong = strip.selected || strip.landing;
-    QPen pen(strip.landing    ? theme.link
-             : strip.selected ? theme.text
-             : strip.preview  ? washed(theme.star, 0.7)
-                              : washed(theme.secondary, strip.dimmed ? 0.6 : 0.35),
-             strong ? 2 : 1);
-    if (strip.landing || strip.dimmed) pen.setDashPattern({4.0 / pen.widthF(), 3.0 / pen.widthF()});
-    painter->setPen(pen);
-    painter->setBrush(Qt::NoBrush);
-    const double inset = pen.widthF() / 2;
-    painter->drawRoundedRect(where.adjusted(inset, inset, -inset, -inset), 7 - inset, 7 - inset);
+    const QColor edge = strip.landing    ? theme.link
+                        : strip.selected ? theme.text
+                        : strip.preview  ? washed(theme.star, 0.7)
+                                         : washed(theme.secondary, strip.dimmed ? 0.6 : 0.35);
+    outline(painter, where, edge, strong ? 2 : 1, strip.landing || strip.dimmed);
     if (strip.focused) {
         painter->setPen(QPen(washed(theme.link, 0.6), 3));
-        painter->drawRoundedRect(where.adjusted(-2, -2, 2, 2), 8, 8);
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRoundedRect(QRectF(where).adjusted(-2, -2, 2, 2), 8, 8);
     }
     painter->restore();
 }
@@ -152,25 +193,23 @@ void ConsoleModule::show(const QString &title, const QList<Strip> &strips, bool 
         if (strips[i] != before[i]) update(around(i));
 }
 
-QRectF ConsoleModule::place(int strip) const
+QRect ConsoleModule::placeOf(int strip) const
 {
-    const double width = (QWidget::width() - 20 - 7 * 5) / 8.0;
-    return {10 + strip * (width + 5), 30, width, height() - 40.0};
+    const double step = (width() - 20 + 5) / 8.0;
+    const int left = qRound(10 + strip * step), next = qRound(10 + (strip + 1) * step);
+    return {left, 30, next - left - 5, height() - 40};
 }
 
 QRect ConsoleModule::around(int strip) const
 {
-    return place(strip).toAlignedRect().adjusted(-4, -4, 4, 4); // the focus ring
+    return placeOf(strip).adjusted(-4, -4, 4, 4); // the focus ring
 }
 
 void ConsoleModule::paintEvent(QPaintEvent *event)
 {
     const Theme &theme = Theme::of(palette());
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(m_preview ? washed(theme.star, 0.12) : washed(theme.fill, 0.6));
-    painter.drawRoundedRect(rect(), 14, 14);
+    fill(&painter, rect(), 14, m_preview ? washed(theme.star, 0.12) : washed(theme.fill, 0.6));
     QFont font = Theme::font(Theme::Text::Secondary);
     font.setWeight(QFont::DemiBold);
     painter.setFont(font);
@@ -178,5 +217,5 @@ void ConsoleModule::paintEvent(QPaintEvent *event)
     painter.drawText(QRect(12, 8, width() - 24, 16), Qt::AlignVCenter, m_title);
     for (int i = 0; i < m_strips.size(); ++i)
         if (event->region().intersects(around(i)))
-            drawStrip(&painter, place(i), m_strips[i], theme);
+            drawStrip(&painter, placeOf(i), m_strips[i], theme);
 }

@@ -17,19 +17,18 @@ struct Strip {
     bool operator==(const Strip &) const = default;
 };
 
-void drawStrip(QPainter *painter, const QRectF &where, const Strip &strip, const Theme &theme);
+void drawStrip(QPainter *painter, const QRect &where, const Strip &strip, const Theme &theme);
 
 // Eight strips under their title.
 class ConsoleModule : public QWidget {
 public:
     void show(const QString &title, const QList<Strip> &strips, bool preview = false);
-    QRect placeOf(int strip) const { return place(strip).toRect(); }
+    QRect placeOf(int strip) const;
 
 protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
-    QRectF place(int strip) const;
     QRect around(int strip) const;
     QString m_title;
     QList<Strip> m_strips;
