@@ -70,6 +70,30 @@ private Q_SLOTS:
             QCOMPARE(painted.height(), view.visualRect(view.model()->index(2, 0)).height());
     }
 
+    // Those that are made when they are drawn, too.
+    void onlyMadeRowsThatLookOtherwiseArePaintedAnew()
+    {
+        RowList view;
+        const auto made = [](const QString &changed) {
+            List list{.name = "Rows", .rows = rows({"a", "b", "c", "d"}), .look = List::Lined};
+            for (Row &row : list.rows) {
+                const Cell cell{.lines = {{row.id == changed ? "changed" : row.id}}};
+                row = {.id = row.id, .make = Handler<Cell(int)>([cell](int) { return cell; })};
+            }
+            return list;
+        };
+        view.set(made({}));
+        view.resize(300, 400);
+        present(view);
+        QTest::qWait(50);
+        const Paintings paintings;
+        view.set(made("c"));
+        turn();
+        QVERIFY(!paintings.painted.isEmpty());
+        for (const QRect &painted : paintings.painted)
+            QCOMPARE(painted, view.visualRect(view.model()->index(2, 0)));
+    }
+
     void aListKeepsItsPlace()
     {
         List list{.name = "Rows", .selected = QStringList{"Row 2000"}, .several = true};

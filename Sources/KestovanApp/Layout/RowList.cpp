@@ -80,8 +80,29 @@ void RowList::openField(const Trailing &part, const QRect &where)
     field->setFocus();
 }
 
+QModelIndexList RowList::inSight() const
+{
+    QModelIndexList rows;
+    for (QModelIndex row = indexAt({0, 0});
+         row.isValid() && visualRect(row).top() < viewport()->height(); row = indexBelow(row))
+        rows << row;
+    return rows;
+}
+
+// A list's rows that are made when they are drawn say by themselves how they looked before; a
+// table's may look at what is there now.
+QHash<QString, Cell> RowList::cellsInSight() const
+{
+    QHash<QString, Cell> cells;
+    if (m_now.columns.isEmpty())
+        for (const QModelIndex &row : inSight())
+            if (m_model.row(row).make) cells.insert(m_model.row(row).id, m_model.cell(row));
+    return cells;
+}
+
 void RowList::set(const List &list)
 {
+    const QHash<QString, Cell> before = cellsInSight();
     const QList<Column> columns = std::exchange(m_now, list).columns;
     const bool moved = list.selected && *list.selected != m_selected;
     if (list.selected) m_selected = *list.selected;
@@ -111,8 +132,14 @@ void RowList::set(const List &list)
     else if (columns.isEmpty() && !list.columns.isEmpty())
         header()->setSortIndicator(0, Qt::AscendingOrder);
     arrange();
-    if (std::ranges::any_of(list.rows, [](const Row &row) { return bool(row.make); }))
-        viewport()->update();
+    for (const QModelIndex &row : inSight()) {
+        if (!m_model.row(row).make) continue;
+        if (!list.columns.isEmpty()) {
+            viewport()->update();
+            break;
+        }
+        if (before.value(m_model.row(row).id) != m_model.cell(row)) update(row);
+    }
     if (moved) scrollTo(currentIndex());
 }
 

@@ -26,6 +26,8 @@ protected:
 
 private:
     void arrange();
+    QModelIndexList inSight() const;
+    QHash<QString, Cell> cellsInSight() const;
     void showSorting();
     void showColumnMenu(const QPoint &where);
     void select();
