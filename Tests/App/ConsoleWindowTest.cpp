@@ -271,10 +271,6 @@ private Q_SLOTS:
         QCOMPARE(tracks.width(), 300);
         drag(-400);
         QCOMPARE(tracks.width(), 200);
-        tracks.setFocus();
-        press(Qt::Key_Tab);
-        press(Qt::Key_Right);
-        QCOMPARE(tracks.width(), 224);
     }
 
     void addsLayoutsToTheProfile()

@@ -9,8 +9,6 @@ public:
     explicit Grip(RuleView &rule) : QWidget(rule.parentWidget()), m_rule(rule)
     {
         setCursor(Qt::SplitHCursor);
-        setFocusPolicy(Qt::TabFocus);
-        setAccessibleName("Divider");
         show();
     }
 
@@ -22,16 +20,6 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override
     {
         move(int(event->globalPosition().x()) - m_from);
-    }
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (event->key() == Qt::Key_Left) return move(m_rule.widthBefore() - 2 * Theme::gap);
-        if (event->key() == Qt::Key_Right) return move(m_rule.widthBefore() + 2 * Theme::gap);
-        QWidget::keyPressEvent(event);
-    }
-    void paintEvent(QPaintEvent *) override
-    {
-        if (hasFocus()) QPainter(this).fillRect(rect(), washed(Theme::of().link, 0.6));
     }
 
 private:
@@ -55,7 +43,7 @@ void RuleView::set(const Rule &rule)
 void RuleView::placeGrip()
 {
     if (!m_now.move || !parentWidget()) return delete m_grip;
-    if (!m_grip) setFocusProxy(m_grip = new Grip(*this));
+    if (!m_grip) m_grip = new Grip(*this);
     m_grip->setGeometry(geometry().adjusted(-3, 0, 3, 0));
     m_grip->raise();
 }

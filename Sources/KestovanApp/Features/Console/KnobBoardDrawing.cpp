@@ -37,7 +37,7 @@ static void drawWords(QPainter &painter, const QRect &where, const QString &text
         return;
     }
     painter.drawText(QRect(where.topLeft(), QSize(where.width(), lines * height)),
-                     Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, text);
+                     Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap | Qt::TextDontClip, text);
 }
 
 void KnobBoard::drawCell(QPainter &painter, int index) const
@@ -62,7 +62,7 @@ void KnobBoard::drawCell(QPainter &painter, int index) const
     painter.setFont(font);
     painter.setPen(cell.knob ? theme.text : theme.faint);
     QRect words(where.left() + 2, where.top() + 6 + shape, where.width() - 4,
-                2 * painter.fontMetrics().height());
+                2 * painter.fontMetrics().lineSpacing() + 3);
     painter.save();
     painter.setClipRect(words, Qt::IntersectClip);
     drawWords(painter, words, cell.knob ? cell.knob->shownName() : "–", 2);
