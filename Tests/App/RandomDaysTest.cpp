@@ -53,6 +53,7 @@ public:
         };
         m_desk.startProgram();
         m_desk.model->settings.loadRoomAtQuit.set(chance(2));
+        m_desk.model->settings.autoCreateProfiles.set(false);
         m_desk.model->settings.profileOverridesSession.set(chance(3));
     }
 
@@ -245,6 +246,7 @@ private:
     }
     void checkEnd()
     {
+        listen();
         checkLoads();
         const AppModel &model = *m_desk.model;
         if (m_desk.studio.proTools.state() != StudioProgram::State::Stopped)

@@ -22,7 +22,7 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
                            .session = run.session.has_value(),
                            .differences = differences});
     if (meaning != Choosing::SessionsOwn) // the last word counts
-        change([](Followed &now) { now.approval.reset(); });
+        withdrawApproval();
     switch (meaning) {
     case Choosing::Nothing:
         co_return;

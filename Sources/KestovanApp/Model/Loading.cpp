@@ -131,16 +131,19 @@ QCoro::Task<> Loading::carryOut(LoadRequest load, How how, std::optional<Before>
         co_return;
     }
     const QString label = loadLabel(load);
-    const auto earlier = loadWaitingForQuit(m_waiting);
-    const QString instead = earlier ? loadLabel(*earlier) : label;
+    const auto earlier = m_waiting.value().load;
+    const QString instead = earlier ? loadLabel(earlier->load) : label;
+    const bool replaces = !sameIgnoringCase(instead, label);
     changeWaiting([&](Waiting &waiting) { waiting.load = QueuedLoad{load, before}; });
     m_restarts = how == How::Restart;
-    if (m_restarts && !isEnding())
+    if (m_restarts && !isEnding()) {
+        if (replaces)
+            m_common.messages.say("Load of " + instead + " cancelled - nothing was changed");
         co_await restartOnceStopped(load.reopenSession);
-    else
-        m_common.messages.say(
-            label + " will be loaded when Pro Tools quits" +
-            (sameIgnoringCase(instead, label) ? QString() : " (instead of " + instead + ")"));
+    } else {
+        m_common.messages.say(label + " will be loaded when Pro Tools quits" +
+                              (replaces ? " (instead of " + instead + ")" : QString()));
+    }
 }
 
 QCoro::Task<> Loading::restartOnceStopped(bool reopenSession)

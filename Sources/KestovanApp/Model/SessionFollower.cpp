@@ -51,21 +51,29 @@ void SessionFollower::dropQuestion()
     change([](Followed &now) {
         now.question.reset();
         now.guestOf.reset();
-        now.approval.reset();
     });
+    withdrawApproval();
 }
 
 void SessionFollower::forget()
 {
     m_asking.reset();
-    if (const auto now = m_now.value(); now && now->approval) notSwitched(now->approval->marker);
+    withdrawApproval();
     m_now = std::nullopt;
+}
+
+void SessionFollower::withdrawApproval()
+{
+    const auto now = m_now.value();
+    if (!now || !now->approval) return;
+    change([](Followed &now) { now.approval.reset(); });
+    notSwitched(now->approval->marker);
 }
 
 void SessionFollower::notSwitched(const QString &marker)
 {
     m_common.messages.notify("Not switched to " + quoted(marker),
-                             "The session has changed since you chose it. Choose it again.");
+                             "Something else came first. Choose it again.");
 }
 
 void SessionFollower::forgetRun()
@@ -120,7 +128,7 @@ QCoro::Task<bool> SessionFollower::mayAct(OpenSession session)
         co_await m_common.messages.quiet(m_scope);
         const Turn turn = co_await m_common.proTools.whenTransportStopped(
             m_scope, "reading the session's marker", "marker:" + session.file);
-        if (turn == Turn::Cancelled) change([](Followed &now) { now.approval.reset(); });
+        if (turn == Turn::Cancelled) withdrawApproval();
         if (turn != Turn::Go || !isStill(session)) co_return false;
     } while (!m_common.messages.isQuiet());
     co_return true;
@@ -215,9 +223,18 @@ QCoro::Task<> SessionFollower::askWhich(OpenSession session, QStringList markers
 // The marker's profile is known, but lies where it can't be reached now.
 bool SessionFollower::isAway(const OpenSession &session, const QString &marker, bool guest)
 {
+    const QString title = quoted(marker) + " profile isn't available";
     const auto place = m_library.unavailableLocation(marker);
-    if (!place) return false;
-    const QString title = quoted(marker) + " profile isn't available", where = place->displayName();
+    if (!place) {
+        const auto current = m_signedIn.now().current;
+        if (!current || !sameIgnoringCase(*current, marker)) return false;
+        // Somebody works with it, so it isn't new: a drive may have been unplugged.
+        m_common.messages.say(session.name() + ": " + quoted(marker) + " isn't there now");
+        m_common.messages.notify(title, "Its file is gone, or lies where this Mac can't reach it "
+                                        "now.");
+        return true;
+    }
+    const QString where = place->displayName();
     if (guest) {
         m_common.messages.notify(
             title, "This session's marker is " + quoted(marker) + ", but that profile is in " +

@@ -63,6 +63,7 @@ private:
     void change(const std::function<void(Followed &)> &change);
     bool isStill(const OpenSession &session) const;
     QCoro::Task<Answer> ask(Question question); // ends with the session
+    void withdrawApproval(); // something else came first
     void notSwitched(const QString &marker);
     QCoro::Task<bool> mayAct(OpenSession session);
     QCoro::Task<> decideAnew(OpenSession session);
