@@ -27,6 +27,7 @@ LoaderModel::LoaderModel(Mac &mac) : m_mac(mac), m_loader(mac)
     m_active = mac.application.becameActive.subscribe([this] {
         run(refresh()); // the drive may be back
     });
+    m_quit = mac.application.onQuit([this] { run(quit()); });
     run(refresh());
     run(readPlugins());
     run(poll());
@@ -215,6 +216,14 @@ QCoro::Task<> LoaderModel::revert()
     }
     m_state.busy.clear();
     run(refresh());
+}
+
+// Half a load would be left.
+QCoro::Task<> LoaderModel::quit()
+{
+    while (!m_state.busy.isEmpty())
+        co_await m_mac.clock.sleep(m_scope, 50ms);
+    m_mac.application.terminate();
 }
 
 void LoaderModel::handOff()

@@ -27,6 +27,7 @@ private:
     QCoro::Task<> load(bool includeMac);
     QCoro::Task<> poll();
     QCoro::Task<> revert();
+    QCoro::Task<> quit();
     void handOff();
     void openProTools();
     void look();
@@ -41,7 +42,7 @@ private:
     LoaderState m_state;
     QString m_planned; // what the plan was made from
     QProperty<LoaderScreen> m_screen;
-    Subscription m_active;
+    Subscription m_active, m_quit;
     Scope m_listing; // only the latest counts
     Scope m_scope;
 };

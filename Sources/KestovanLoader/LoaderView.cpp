@@ -84,4 +84,5 @@ LoaderView::LoaderView(QBindable<LoaderScreen> screen, const Handler<void(QStrin
 void LoaderView::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(!m_busy);
+    if (!m_busy && closed) closed();
 }

@@ -9,6 +9,7 @@
 class LoaderView : public Pane {
 public:
     LoaderView(QBindable<LoaderScreen> screen, const Handler<void(QString)> &select);
+    std::function<void()> closed;
 
 protected:
     void closeEvent(QCloseEvent *event) override;

@@ -25,5 +25,7 @@ public:
     // subscription included.
     [[nodiscard]] virtual Subscription onUrl(std::function<void(QString)> handler) = 0;
     [[nodiscard]] virtual Subscription onOpenFiles(std::function<void(QStringList)> handler) = 0;
+    // The system asks it to quit, as at logout. Without a handler it ends at once.
+    [[nodiscard]] virtual Subscription onQuit(std::function<void()> handler) = 0;
     Event<> becameActive;
 };

@@ -1,41 +1,15 @@
+#include "StudioPrograms/Ostrelle.h"
 #include "KestovanApp/Layout/Style.h"
-#include "KestovanKit/Preferences/SettingsMap.h"
-#include "KestovanLoader/LoaderModel.h"
-#include "KestovanLoader/LoaderView.h"
+#include "OnTheStudio.h"
 #include "Studio/FurnishedStudio.h"
 #include "Studio/Samples/MainAppSample.h"
 #include "StudioPanel/StudioPanel.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
-#include <QFileInfo>
 #include <QTimer>
-#include <filesystem>
 
-namespace {
-
-// Puts this program's bundle where it is to lie on the studio Mac, as a person copies it there.
-void place(Studio &studio, const QString &folder)
-{
-    const QString bundle = folder + "/Ostrelle.app";
-    if (studio.files.exists(bundle)) studio.files.remove(bundle);
-    studio.files.makePath(folder);
-    std::filesystem::copy(QFileInfo(QCoreApplication::applicationDirPath() + "/../..")
-                              .canonicalFilePath()
-                              .toStdString(),
-                          studio.files.real(bundle).toStdString(),
-                          std::filesystem::copy_options::recursive);
-    studio.application.path = bundle;
-}
-
-void savePicture(QWidget &window, const QString &file)
-{
-    if (!window.grab().save(file)) qFatal("can't write %s", qPrintable(file));
-    qInfo("The window is in %s", qPrintable(file));
-    QCoreApplication::quit();
-}
-
-} // namespace
+using namespace std::chrono_literals;
 
 int main(int argc, char **argv)
 {
@@ -53,28 +27,22 @@ int main(int argc, char **argv)
 
     Studio studio(options.value("studio"), StudioClock::Time::Real);
     studio.workspace.mount("TRAVEL");
-    place(studio, options.value("place"));
+    putBundle(studio, ownBundle(), options.value("place"));
     furnish(studio);
     if (studio.files.exists("/Applications/Kestovan.app")) installMainApp(studio);
-    studio.application.onTerminate = [] { QCoreApplication::quit(); };
-    QObject::connect(&application, &QGuiApplication::applicationStateChanged, &application,
-                     [&studio](Qt::ApplicationState state) {
-                         if (state == Qt::ApplicationActive)
-                             studio.application.becameActive.notify();
-                     });
 
-    LoaderModel model(studio.mac);
-    LoaderView window(model.screen(), [&model](const QString &path) { model.select(path); });
-    window.setGeometry(80, 60, 720, 500);
-    window.show();
+    OnScreen place(studio, options.value("place") + "/Ostrelle.app");
+    place.application().onTerminate = [] { QCoreApplication::exit(); };
+    Ostrelle ostrelle(place);
     if (options.isSet("picture")) {
-        QTimer::singleShot(1500, &window, [&] { savePicture(window, options.value("picture")); });
+        QTimer::singleShot(1500ms,
+                           [&] { savePicture(ostrelle.window(), options.value("picture")); });
         return application.exec();
     }
     StudioPanel panel(studio);
     panel.setAttribute(Qt::WA_QuitOnClose, false); // the program ends with its own window
     panel.setGeometry(80, 620, 720, 240);
     panel.show();
-    window.activateWindow();
+    ostrelle.window().activateWindow();
     return application.exec();
 }

@@ -89,3 +89,18 @@ void StudioApplication::deliverFiles(const QStringList &paths)
     else
         m_earlyFiles << paths;
 }
+
+Subscription StudioApplication::onQuit(std::function<void()> handler)
+{
+    ++m_quitHandlers;
+    auto held = std::make_shared<Subscription>(m_quit.subscribe(std::move(handler)));
+    return Subscription([this, held] {
+        held->reset();
+        --m_quitHandlers;
+    });
+}
+
+void StudioApplication::askToQuit()
+{
+    m_quitHandlers > 0 ? m_quit.notify() : terminate();
+}

@@ -18,9 +18,11 @@ public:
     void copyText(const QString &text) override;
     [[nodiscard]] Subscription onUrl(std::function<void(QString)> handler) override;
     [[nodiscard]] Subscription onOpenFiles(std::function<void(QStringList)> handler) override;
+    [[nodiscard]] Subscription onQuit(std::function<void()> handler) override;
 
     // The system has brought it to the front.
     void comeForward();
+    void askToQuit();
     // What the system hands over; kept until somebody listens.
     void deliverUrl(const QString &url);
     void deliverFiles(const QStringList &paths);
@@ -42,6 +44,7 @@ private:
     Event<QStringList> m_opened;
     QStringList m_earlyUrls;
     QList<QStringList> m_earlyFiles;
-    int m_urlHandlers = 0, m_fileHandlers = 0;
+    Event<> m_quit;
+    int m_urlHandlers = 0, m_fileHandlers = 0, m_quitHandlers = 0;
     int m_timesInFront = 0;
 };

@@ -5,7 +5,7 @@ StudioBackground::StudioBackground()
     m_accessibility.setMaxThreadCount(1);
 }
 
-StudioBackground::~StudioBackground()
+void StudioBackground::finish()
 {
     m_accessibility.waitForDone();
     m_general.waitForDone();

@@ -9,12 +9,13 @@
 class StudioBackground : public Background {
 public:
     StudioBackground();
-    ~StudioBackground() override;
+    ~StudioBackground() override { finish(); }
 
     [[nodiscard]] Subscription run(Queue queue, std::function<void()> work,
                                    std::function<void()> done) override;
     // Work that runs, or whose end hasn't been told yet.
     bool busy() const { return m_pending > 0; }
+    void finish(); // waits for it
 
 private:
     QThreadPool m_accessibility, m_general;

@@ -36,7 +36,7 @@ void StudioLogin::begin()
 QCoro::Task<> StudioLogin::again()
 {
     // Noted first: a program may take the whole studio with it when it quits.
-    const QDateTime now = m_studio.clock.now();
+    const QDateTime now = m_studio.clock.now(), before = m_studio.system.login.value_or(now);
     keep("loggedIn", now);
     StudioWorkspace &workspace = m_studio.workspace;
     QList<RunningApp> leaving = workspace.running();
@@ -44,8 +44,13 @@ QCoro::Task<> StudioLogin::again()
     for (const RunningApp &app : leaving)
         workspace.terminate(app.pid);
     const auto stays = [&](const RunningApp &app) { return workspace.running().contains(app); };
-    while (std::any_of(leaving.begin(), leaving.end(), stays))
+    while (std::any_of(leaving.begin(), leaving.end(), stays)) {
+        if (m_studio.clock.now() > now.addSecs(60)) { // somebody doesn't want to quit
+            keep("loggedIn", before);
+            co_return;
+        }
         co_await m_studio.clock.sleep(m_scope, 200ms);
+    }
     m_studio.system.login = now;
     for (const QString &bundle : items())
         workspace.openBehind(bundle);

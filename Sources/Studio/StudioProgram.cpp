@@ -14,7 +14,8 @@ StudioProgram::StudioProgram(Studio &studio, QString bundleId, QString name,
     : startingTime(startingTime), m_studio(studio), m_bundleId(std::move(bundleId)),
       m_name(std::move(name))
 {
-    m_studio.workspace.install(m_bundleId, [this](const QString &document) { start(document); });
+    m_studio.workspace.install(
+        m_bundleId, [this](const QString &, const QString &document) { start(document); });
 }
 
 void StudioProgram::install(const QString &version)

@@ -15,7 +15,7 @@ StudioSeat::StudioSeat(Studio &studio, const QString &bundle, Dialogs &dialogs)
           bundleId, name,
           {.terminate =
                [this] {
-                   application.terminate();
+                   application.askToQuit();
                    return true;
                },
            .activated = [this] { application.comeForward(); },
@@ -30,24 +30,25 @@ StudioSeat::StudioSeat(Studio &studio, const QString &bundle, Dialogs &dialogs)
     studio.seatsChanged.notify();
 }
 
-StudioSeat::~StudioSeat()
+void StudioSeat::leave()
 {
-    m_studio.seats.removeOne(this);
+    if (!m_studio.seats.removeOne(this)) return;
     m_studio.workspace.end(m_pid);
     m_studio.seatsChanged.notify();
 }
 
-void StudioSeat::install(Studio &studio, const QString &bundleId, std::function<void()> start)
+void StudioSeat::install(Studio &studio, const QString &bundleId, Start start)
 {
-    studio.workspace.install(bundleId, [&studio, bundleId, start](const QString &document) {
-        if (!document.isEmpty()) studio.workspace.keepFiles(bundleId, {document});
-        start();
-    });
+    studio.workspace.install(
+        bundleId, [&studio, bundleId, start](const QString &application, const QString &document) {
+            if (!document.isEmpty()) studio.workspace.keepFiles(bundleId, {document});
+            start(application);
+        });
 }
 
-void StudioSeat::clickNotification()
+void StudioSeat::clickNotification(qsizetype which)
 {
-    m_studio.workspace.activate(m_pid);
+    if (which < notifications.posted.size()) notifications.posted.removeAt(which);
     notifications.clicked.notify();
 }
 

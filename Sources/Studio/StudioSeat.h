@@ -8,11 +8,14 @@ class StudioSeat {
 public:
     StudioSeat(Studio &studio, const QString &bundle, Dialogs &dialogs);
     StudioSeat(const StudioSeat &) = delete;
-    ~StudioSeat();
+    ~StudioSeat() { leave(); }
+    // The program has ended, but for what it still does in the background.
+    void leave();
 
     // `start` makes the program's seat whenever somebody opens the program while it doesn't run;
     // a slow one may be called again meanwhile.
-    static void install(Studio &studio, const QString &bundleId, std::function<void()> start);
+    using Start = std::function<void(const QString &bundle)>;
+    static void install(Studio &studio, const QString &bundleId, Start start);
 
     const QString bundleId; // of the information file; empty without one
     const QString name;
@@ -26,7 +29,7 @@ public:
     // The real screen shows that one of its windows has the keyboard.
     void windowFocused();
     // As when a person clicks one of its notifications.
-    void clickNotification();
+    void clickNotification(qsizetype which);
 
 private:
     Studio &m_studio;

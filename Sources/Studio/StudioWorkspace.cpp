@@ -86,7 +86,8 @@ bool StudioWorkspace::open(const QString &application, const QString &document)
     }
     const auto start = id ? m_starts.constFind(*id) : m_starts.constEnd();
     if (start == m_starts.constEnd()) return false;
-    (*start)(document);
+    const Start now = *start; // it may install itself anew
+    now(application, document);
     return true;
 }
 
@@ -134,7 +135,7 @@ bool StudioWorkspace::openUrl(const QString &url)
             running->program.openUrl(url);
         } else if (id && m_starts.contains(*id)) {
             m_kept[*id].urls << url;
-            m_starts.value (*id)({});
+            m_starts.value (*id)(application(*id).value_or(QString()), {});
         } else {
             return false;
         }

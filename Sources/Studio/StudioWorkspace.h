@@ -10,7 +10,7 @@
 // it tells when it is up and when it has ended.
 class StudioWorkspace : public Workspace {
 public:
-    using Start = std::function<void(const QString &document)>;
+    using Start = std::function<void(const QString &application, const QString &document)>;
     // What the system tells a running program.
     struct Program {
         std::function<bool()> terminate;

@@ -40,6 +40,15 @@ Group StudioPanel::proTools()
         names << withoutExtension(lastComponent(session));
     if (!sessions.contains(m_session)) m_session = sessions.value(0);
 
+    // Whoever works in it has it in front.
+    const auto use = [this, &proTools](const QString &title, std::function<void()> run,
+                                       bool enabled = true) {
+        const auto inFront = [this, &proTools, run = std::move(run)] {
+            m_studio.workspace.activate(proTools.pid());
+            run();
+        };
+        return act(title, inFront, enabled);
+    };
     Action choose =
         popUp("Session", names, int(sessions.indexOf(m_session)), [this, sessions](int chosen) {
             m_session = sessions.value(chosen);
@@ -48,15 +57,15 @@ Group StudioPanel::proTools()
     choose.enabled = !sessions.isEmpty();
     const bool isOpen = !open.isEmpty() && m_session == open;
     const Action openOrClose =
-        isOpen ? act("Close", [&proTools] { proTools.closeSession(); })
-               : act(
+        isOpen ? use("Close", [&proTools] { proTools.closeSession(); })
+               : use(
                      "Open", [this, &proTools] { proTools.openSession(m_session); },
                      running && !m_session.isEmpty());
 
     QList<Action> options;
     if (running)
         for (const StudioMenuItem &item : m_studio.proToolsScreen->optionsMenu()) {
-            Action entry = act(item.path.last(), item.pressed, item.enabled);
+            Action entry = use(item.path.last(), item.pressed, item.enabled);
             entry.checked = item.checked;
             put(options, item.path.mid(1), entry);
         }
@@ -80,11 +89,11 @@ Group StudioPanel::proTools()
                   row({choose, openOrClose, Space{}, optionsMenu,
                        act(
                            "Preferences…", [this] { openPreferences(); }, running)}),
-                  Part(row({act(
+                  Part(row({use(
                                 "Edit", [&proTools] { proTools.edit(); }, session),
-                            act(
+                            use(
                                 "Save", [&proTools] { proTools.saveSession(); }, session),
-                            act(
+                            use(
                                 proTools.isPlaying() ? "Stop" : "Play",
                                 [&proTools] {
                                     proTools.isPlaying() ? proTools.stop() : proTools.play();

@@ -11,8 +11,8 @@ using State = StudioProgram::State;
 static const QString kestovan = QStringLiteral("/Applications/Kestovan.app");
 
 StudioPanel::StudioPanel(Studio &studio)
-    : m_studio(studio), m_map(SettingsMap::bundled(studio.mac)),
-      m_desk(new FinderDesk(studio, this))
+    : install([&studio] { installMainApp(studio); }), m_studio(studio),
+      m_map(SettingsMap::bundled(studio.mac)), m_desk(new FinderDesk(studio, this))
 {
     setWindowTitle("The studio Mac (a stand-in)");
     const auto draw = [this](const auto &...) { drawSoon(); };
@@ -98,8 +98,8 @@ QList<Part> StudioPanel::notifications()
         const auto &posted = seat->notifications.posted;
         for (qsizetype i = std::max<qsizetype>(0, posted.size() - 2); i < posted.size(); ++i) {
             const QString text = posted[i].title + u'\n' + posted[i].body;
-            const Action click = act("Click", [this, seat] {
-                if (m_studio.seats.contains(seat)) seat->clickNotification();
+            const Action click = act("Click", [this, seat, i] {
+                if (m_studio.seats.contains(seat)) seat->clickNotification(i);
             });
             shown << Part(banner({text, "info.circle", Tone::Normal, {click}}),
                           "note " + QString::number(seat->pid()) + u' ' + QString::number(i));
@@ -143,30 +143,53 @@ Part StudioPanel::program(StudioSeat &seat)
                 seat.name);
 }
 
-// While it doesn't run: as it lies on this Mac, or as a mere bundle that other programs find.
+// What lies here and doesn't run.
+Part StudioPanel::closed(const QString &bundle, const QString &where, QList<Action> actions)
+{
+    const QString name = withoutExtension(lastComponent(bundle));
+    actions << act("Start", [this, bundle] { m_studio.workspace.open(bundle); });
+    return Part(programRow(name, where, actions), bundle);
+}
+
 QList<Part> StudioPanel::mainApp()
 {
-    for (const StudioSeat *seat : m_studio.seats)
-        if (seat->application.path == kestovan) return {};
-    const auto &files = m_studio.files;
-    if (!files.exists(kestovan))
-        return {Part(programRow("Kestovan", "not installed",
-                                {act("Install", [this] { installMainApp(m_studio); })}),
-                     "Kestovan")};
-    QList<Action> actions{act("Open File…", [this] { openFileWith(kestovan); }),
-                          act("Start", [this] { m_studio.workspace.open(kestovan); })};
-    if (!files.exists(kestovan + "/Contents/MacOS"))
-        actions.prepend(act("Remove", [this] { removeMainApp(m_studio); }));
-    return {Part(programRow("Kestovan", "closed", actions), "Kestovan")};
+    if (!m_studio.files.exists(kestovan))
+        return {Part(programRow("Kestovan", "not installed", {act("Install", install)}), kestovan)};
+    return {closed(kestovan, "closed",
+                   {act("Remove", [this] { m_studio.files.remove(kestovan); }),
+                    act("Open File…", [this] { openFileWith(kestovan); })})};
+}
+
+// The loaders that people bring along.
+QStringList StudioPanel::onDrives() const
+{
+    const StudioFiles &files = m_studio.files;
+    QStringList found;
+    for (const QString &volume : m_studio.workspace.volumes()) {
+        QStringList places{""};
+        for (const QString &folder : files.list(volume))
+            places << '/' + folder;
+        for (const QString &place : places)
+            if (const QString loader = volume + place + "/Ostrelle.app"; files.exists(loader))
+                found << loader;
+    }
+    return found;
 }
 
 Group StudioPanel::programs()
 {
     QList<Part> rows{program("Pro Tools", m_studio.proTools),
                      program("EuControl", m_studio.euControl)};
-    for (StudioSeat *seat : m_studio.seats)
+    QStringList running;
+    for (StudioSeat *seat : m_studio.seats) {
         rows << program(*seat);
-    return section("Programs", rows + mainApp());
+        running << seat->application.path;
+    }
+    if (!running.contains(kestovan)) rows << mainApp();
+    for (const QString &loader : onDrives())
+        if (!running.contains(loader))
+            rows << closed(loader, "on “" + loader.section(u'/', 2, 2) + "”");
+    return section("Programs", rows);
 }
 
 QCoro::Task<> StudioPanel::openFileWith(QString application)

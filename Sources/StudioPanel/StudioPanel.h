@@ -11,6 +11,8 @@
 class StudioPanel : public Pane {
 public:
     explicit StudioPanel(Studio &studio);
+    // The main application: here as a mere bundle, which other programs find.
+    std::function<void()> install;
 
 private:
     void drawSoon();
@@ -20,7 +22,9 @@ private:
     Group programs();
     Part program(const QString &name, StudioProgram &program);
     Part program(StudioSeat &seat);
+    Part closed(const QString &bundle, const QString &where, QList<Action> actions = {});
     QList<Part> mainApp();
+    QStringList onDrives() const;
 
     Group proTools();
     void addMarker(const QString &name);

@@ -60,7 +60,7 @@ private Q_SLOTS:
         QVERIFY(!studio.workspace.openUrl("kestovan://load"));
         installMainApp(studio);
         StudioSeat::install(
-            studio, id, [&] { seat = std::make_unique<StudioSeat>(studio, kestovan, dialogs); });
+            studio, id, [&](const QString &) { seat = std::make_unique<StudioSeat>(studio, kestovan, dialogs); });
         QVERIFY(studio.workspace.openUrl("kestovan://early"));
         QVERIFY(studio.workspace.openUrl("kestovan://second"));
         QStringList urls, files;
@@ -92,7 +92,7 @@ private Q_SLOTS:
                 ending = studio.clock.after(0ms, [&] { seat.reset(); });
             };
         };
-        StudioSeat::install(studio, id, start);
+        StudioSeat::install(studio, id, [&](const QString &) { start(); });
         studio.login.begin();
         const auto first = *studio.mac.system.consoleLogin();
         start();

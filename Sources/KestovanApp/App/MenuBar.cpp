@@ -6,6 +6,7 @@
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanKit/Base/AppName.h"
 
+#include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QMenuBar>
 #include <QPainter>
@@ -16,9 +17,11 @@ QList<Action> programMenus(AppModel &model)
     const Action import{.title = "Import Profile…",
                         .run = [&model] { model.run(model.drives.importProfiles(), "Import"); }};
     const Action settings{.title = "Settings…",
-                          .run = [&model] { model.showing.open(Window::Settings); }};
+                          .run = [&model] { model.showing.open(Window::Settings); },
+                          .shortcut = QKeySequence(Qt::CTRL | Qt::Key_Comma)};
     const Action quit{.title = "Quit " + display,
-                      .run = [&model] { model.run(model.quit(), "Quit"); }};
+                      .run = [&model] { model.run(model.quit(), "Couldn't quit"); },
+                      .shortcut = QKeySequence(Qt::CTRL | Qt::Key_Q)};
     const auto window = [&model](const QString &title, Window window) {
         return Action{.title = title, .run = [&model, window] { model.showing.open(window); }};
     };
@@ -55,9 +58,10 @@ static Group statusItem(AppModel &model)
                Theme::step);
 }
 
-MenuBar::MenuBar(AppModel &model)
+MenuBar::MenuBar(AppModel &model) : m_model(model)
 {
     setWindowTitle("Menu Bar");
+    setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     auto *menus = new QMenuBar;
     menus->setNativeMenuBar(false);
     auto *status = new Pane;
@@ -71,6 +75,13 @@ MenuBar::MenuBar(AppModel &model)
     followAll(
         status, [&model] { return statusItem(model); },
         [status](const Group &group) { status->set(group); });
+}
+
+// Without it the program would be out of reach.
+void MenuBar::closeEvent(QCloseEvent *event)
+{
+    event->ignore();
+    m_model.run(m_model.quit(), "Couldn't quit");
 }
 
 void MenuBar::paintEvent(QPaintEvent *)

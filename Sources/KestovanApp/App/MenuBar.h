@@ -11,7 +11,11 @@ public:
     QSize sizeHint() const override { return {760, 30}; }
 
 protected:
+    void closeEvent(QCloseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+
+private:
+    AppModel &m_model;
 };
 
 // The menus of the program while it is in front.

@@ -8,6 +8,8 @@
 #include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
 
+#include <QShortcut>
+
 Windows::Windows(AppModel &model) : m_model(model)
 {
     m_opened = model.showing.opened.subscribe(
@@ -38,11 +40,33 @@ std::unique_ptr<QWidget> Windows::make(Window window)
     return {};
 }
 
+// Those of the menu bar work in every window of the program.
+void Windows::addShortcuts(QWidget *window)
+{
+    const auto on = [window](QKeySequence keys, std::function<void()> run) {
+        QObject::connect(new QShortcut(keys, window), &QShortcut::activated, window, run);
+    };
+    on(Qt::CTRL | Qt::Key_W, [window] { window->close(); });
+    on(Qt::CTRL | Qt::Key_Comma, [this] { open(Window::Settings); });
+    on(Qt::CTRL | Qt::Key_Q, [this] { m_model.run(m_model.quit(), "Couldn't quit"); });
+}
+
 QWidget *Windows::at(Window window)
 {
     std::unique_ptr<QWidget> &made = m_windows[window];
-    if (!made) made = make(window);
+    if (!made) {
+        made = make(window);
+        addShortcuts(made.get());
+    }
     return made.get();
+}
+
+QWidgetList Windows::all() const
+{
+    QWidgetList all;
+    for (const auto &[window, made] : m_windows)
+        all << made.get();
+    return all;
 }
 
 void Windows::open(Window window, const QString &tab)

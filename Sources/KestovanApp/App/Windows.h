@@ -12,9 +12,11 @@ public:
 
     void open(Window window, const QString &tab = {});
     QWidget *at(Window window); // made when it isn't there yet
+    QWidgetList all() const;    // made so far
 
 private:
     std::unique_ptr<QWidget> make(Window window);
+    void addShortcuts(QWidget *window);
 
     AppModel &m_model;
     std::map<Window, std::unique_ptr<QWidget>> m_windows;

@@ -70,6 +70,12 @@ public:
         this->update();
     }
 
+    QSize minimumSizeHint() const override
+    {
+        const QSize all = this->sizeHint();
+        return {now.yields ? std::min(80, all.width()) : all.width(), all.height()};
+    }
+
 protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {

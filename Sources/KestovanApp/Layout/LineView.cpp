@@ -11,6 +11,15 @@ QString helpText(const QString &text)
                           : "<span>" + text.toHtmlEscaped().replace("\n", "<br>") + "</span>";
 }
 
+// The only markup in it is our own.
+static QString withStrong(const Line &line)
+{
+    QString text = line.text.toHtmlEscaped();
+    for (const QString &words : line.strong)
+        text.replace(words.toHtmlEscaped(), "<b>" + words.toHtmlEscaped() + "</b>");
+    return text;
+}
+
 LineView::LineView()
 {
     setTextFormat(Qt::PlainText);
@@ -43,7 +52,9 @@ void LineView::set(const Line &line)
                        0);
     setMinimumWidth(line.width);
     setMaximumWidth(line.width ? line.width : QWIDGETSIZE_MAX);
-    if (text() != line.text) setText(line.text); // else a selection in it would go
+    setTextFormat(line.strong.isEmpty() ? Qt::PlainText : Qt::RichText);
+    const QString words = line.strong.isEmpty() ? line.text : withStrong(line);
+    if (text() != words) setText(words); // else a selection in it would go
     setTextInteractionFlags(line.wraps ? Qt::TextSelectableByMouse : Qt::NoTextInteraction);
     setFocusPolicy(Qt::NoFocus);
     setToolTip(helpText(line.help.isEmpty() && !line.wraps ? line.text : line.help));
@@ -92,7 +103,8 @@ QSize LineView::minimumSizeHint() const
 {
     const int symbol = symbolSize();
     if (m_now.text.isEmpty()) return {symbol, symbol};
-    return {contentsMargins().left() + qMin(60, fontMetrics().horizontalAdvance(m_now.text) + 2),
+    return {contentsMargins().left() +
+                qMin(m_now.keeps, fontMetrics().horizontalAdvance(m_now.text) + 2),
             qMax(symbol, fontMetrics().height())};
 }
 

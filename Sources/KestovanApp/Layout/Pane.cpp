@@ -198,8 +198,11 @@ void fit(QWidget *view, const Part &part, const Group &around)
                             QSizePolicy::Fixed);
     } else if (std::holds_alternative<Group>(part.what) && around.height) {
         view->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); // stands in the middle
-    } else if (std::holds_alternative<Action>(part.what)) {
-        view->setSizePolicy(across ? QSizePolicy::Fixed : QSizePolicy::Minimum, QSizePolicy::Fixed);
+    } else if (const auto *action = std::get_if<Action>(&part.what)) {
+        view->setSizePolicy(action->yields ? QSizePolicy::Maximum
+                            : across       ? QSizePolicy::Fixed
+                                           : QSizePolicy::Minimum,
+                            QSizePolicy::Fixed);
     } else if (const auto *space = std::get_if<Space>(&part.what)) {
         const auto grow = space->size ? QSizePolicy::Fixed : QSizePolicy::Expanding;
         view->setSizePolicy(across ? grow : QSizePolicy::Fixed, across ? QSizePolicy::Fixed : grow);

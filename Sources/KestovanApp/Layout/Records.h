@@ -44,7 +44,8 @@ struct Action {
     std::optional<bool> checked = {}; // none: not a thing to be ticked
     QKeySequence shortcut = {};       // in menus only: of two equal ones, Qt lets neither work
     bool destructive = false;
-    QList<Action> submenu = {};
+    bool yields = false;                // a button that is shortened when room lacks
+    QList<Action> submenu = {};         // of a button: `run` follows its opening
     Handler<QList<Action>()> menu = {}; // of a button, made anew each time that it opens
     QList<Part> popover;                // opens on the button; its own buttons close it
     bool operator==(const Action &) const;
@@ -63,6 +64,8 @@ struct Line {
     bool wraps = true;     // else it ends in an ellipsis
     bool struck = false;
     QString help = {};
+    int keeps = 60;          // so much, when room lacks
+    QStringList strong = {}; // words in it that stand out
     bool operator==(const Line &) const = default;
 };
 

@@ -24,6 +24,7 @@ SheetView::SheetView(QWidget *window) : QDialog(window), m_pane(new Pane(this))
 {
     setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
     setWindowFlag(Qt::Sheet, window);
+    setWindowFlag(Qt::WindowStaysOnTopHint, !window);
 }
 
 void SheetView::set(const std::optional<Sheet> &sheet)

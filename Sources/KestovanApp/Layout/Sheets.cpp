@@ -2,8 +2,6 @@
 
 #include "KestovanApp/Layout/FilePanel.h"
 
-#include <QApplication>
-
 namespace {
 
 class AskedQuestion : public Sheets::Asked {
@@ -100,7 +98,7 @@ Scope::Wait Sheets::answer(Scope &scope, Asked &asked)
 void Sheets::showNext()
 {
     if (m_asked.empty() || m_asked.front()->view()) return;
-    auto *view = new SheetView(QApplication::activeWindow());
+    auto *view = new SheetView(window());
     // A window that closes for good takes its sheet along, but not the question.
     QObject::connect(
         view, &QObject::destroyed, &m_context, [this] { showNext(); }, Qt::QueuedConnection);

@@ -7,6 +7,7 @@
 #include "Mac/Places.h"
 #include "Mac/Workspace.h"
 
+#include <QApplication>
 #include <QPointer>
 #include <list>
 
@@ -18,6 +19,7 @@ public:
         : m_disk{files, places, workspace, background}
     {
     }
+    std::function<QWidget *()> window = &QApplication::activeWindow; // none: stands alone
     QCoro::Task<Answer> askFully(Scope &scope, Question question) override;
     QCoro::Task<QStringList> open(Scope &scope, OpenPanel panel) override;
     QCoro::Task<std::optional<QString>> save(Scope &scope, SavePanel panel) override;

@@ -135,7 +135,10 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
                           : main   ? QIcon::Selected
                                    : QIcon::Normal);
     place.setLeft(left + icon);
-    painter->drawText(place, Qt::AlignVCenter | Qt::TextHideMnemonic, button.text);
+    const QString shown = painter->fontMetrics().elidedText(
+        button.text, Qt::ElideRight, std::max(place.width(), 0), Qt::TextShowMnemonic);
+    painter->drawText(place, Qt::AlignVCenter | Qt::TextHideMnemonic,
+                      words > place.width() ? shown : button.text);
     painter->restore();
 }
 

@@ -47,6 +47,8 @@ void AppModel::connect()
         current.loadCancelled(before, undone);
     });
     on(mac.application.becameActive, [this] { refreshFromDisk(); });
+    on(mac.notifications.clicked, [this] { mac.application.activate(); });
+    m_events.push_back(mac.application.onQuit([this] { run(quit(), "Couldn't quit"); }));
     m_events.push_back(mac.application.onOpenFiles([this](const QStringList &files) {
         run(drives.openProfileFiles(files), "Couldn't open the profile");
     }));
@@ -94,7 +96,7 @@ QCoro::Task<> AppModel::startUp()
     }
     co_await attempt(live.refreshLive(), "Couldn't read the live settings");
     co_await attempt(prefs.reloadPluginCatalog(), "Couldn't read the plug-ins");
-    co_await mac.notifications.request();
+    run(mac.notifications.request(), "Notifications"); // a person may take long to answer
     co_await attempt(room.createRoomDefaultIfNeeded(), "Couldn't make the Room Default");
     proTools.startWatching();
     if (proTools.now().running) runFollower.checkPrefsAtLaunch();
@@ -115,8 +117,9 @@ QCoro::Task<> AppModel::startUp()
 QCoro::Task<> AppModel::askOpenAtLoginOnce()
 {
     const QString key = "openAtLoginDefaulted";
-    if (!mac.application.info("CFBundleIdentifier") || mac.defaults.get<bool>(key).value_or(false))
-        co_return;
+    const bool isInstalled =
+        mac.application.bundle().endsWith(".app") && mac.application.info("CFBundleIdentifier");
+    if (!isInstalled || mac.defaults.get<bool>(key).value_or(false)) co_return;
     mac.defaults.set(key, true);
     if (mac.loginItem.enabled()) co_return;
     const QString display = AppName(mac).display();
@@ -206,17 +209,17 @@ QCoro::Task<> AppModel::quit()
         return Questions::quoted(withoutExtension(lastComponent(file)));
     };
     const QString discards = "Quitting " + AppName(mac).display() + " discards them. ";
-    if (const auto file = templateHelper.now().file; file && templateHelper.pendingEdit()) {
-        const bool go =
-            co_await mayLose("Template Helper changes to " + quoted(*file) + " aren't saved",
-                             discards + "Save in the Template Helper window keeps them.");
-        if (!go) co_return;
-    }
     if (console.document.changed()) {
         const bool go = co_await mayLose(Questions::quoted(console.document.sessionName()) +
                                              " has S4/S6 changes that aren't saved",
                                          discards + "Save to Session in the S4/S6 window keeps "
                                                     "them.");
+        if (!go) co_return;
+    }
+    if (const auto file = templateHelper.now().file; file && templateHelper.pendingEdit()) {
+        const bool go =
+            co_await mayLose("Template Helper changes to " + quoted(*file) + " aren't saved",
+                             discards + "Save in the Template Helper window keeps them.");
         if (!go) co_return;
     }
     mac.application.terminate();

@@ -83,7 +83,7 @@ QCoro::Task<ScriptResult> Automation::scriptUndo()
     const auto outcome = std::make_shared<std::optional<Outcome>>();
     m_common.messages.start(m_scope, undo(outcome), "Couldn't undo the last load");
     while (!*outcome) {
-        if (m_common.messages.pendingQuestion() == Questions::quitToUndo().title)
+        if (m_common.messages.asks(Questions::quitToUndo().title))
             co_return {true, AppName(m_common.mac).display() + " is asking about Undo Last Load"};
         co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
     }

@@ -52,25 +52,36 @@ QCoro::Task<> Messages::tellLater(Question question)
 
 QCoro::Task<Answer> Messages::ask(Scope &scope, Question question)
 {
-    // The question whose turn it is shows its title; the dialogs ask one after the other.
-    const QString title = question.title;
     const auto attention = std::make_shared<Subscription>(m_mac.application.requestAttention());
-    ++m_asking;
-    if (m_asking == 1) m_question = title;
-    const std::weak_ptr<void> alive = m_scope.alive();
-    const auto done = [this, alive] {
-        if (alive.expired()) return;
-        --m_asking;
-        if (!m_asking) m_question = std::nullopt;
+    const int number = m_nextAsked++;
+    const auto change = [this](const auto &change) {
+        QMap<int, QString> asked = m_asked;
+        change(asked);
+        m_asked = asked;
     };
-    const Subscription asked(done);
+    change([&](auto &asked) { asked.insert(number, question.title); });
+    const std::weak_ptr<void> alive = m_scope.alive();
+    const Subscription asked([alive, change, number] {
+        if (!alive.expired()) change([number](auto &asked) { asked.remove(number); });
+    });
     m_mac.application.activate();
     co_return co_await m_mac.dialogs.askFully(scope, std::move(question));
 }
 
+std::optional<QString> Messages::pendingQuestion() const
+{
+    const QMap<int, QString> asked = m_asked; // the dialogs show them in this order
+    return asked.isEmpty() ? std::nullopt : std::optional(asked.first());
+}
+
+bool Messages::asks(const QString &title) const
+{
+    return m_asked.value().values().contains(title);
+}
+
 bool Messages::isQuiet() const
 {
-    return !m_asking && !m_mac.dialogs.modalUp();
+    return m_asked.value().isEmpty() && !m_mac.dialogs.modalUp();
 }
 
 QCoro::Task<> Messages::quiet(Scope &scope)

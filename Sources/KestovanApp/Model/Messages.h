@@ -29,7 +29,8 @@ public:
     };
     QString sessionStatus() const { return m_status; }
     QList<Said> recentMessages() const { return m_recent; } // newest first, at most 50
-    std::optional<QString> pendingQuestion() const { return m_question; }
+    std::optional<QString> pendingQuestion() const;         // the one that is up
+    bool asks(const QString &title) const;                  // or will, when its turn comes
     std::optional<Alert> alert() const; // the first of those that wait for the main window
     void dismissAlert();
 
@@ -62,9 +63,9 @@ private:
     Mac &m_mac;
     QProperty<QString> m_status;
     QProperty<QList<Said>> m_recent;
-    QProperty<std::optional<QString>> m_question;
+    QProperty<QMap<int, QString>> m_asked; // titles, in order
+    int m_nextAsked = 0;
     QProperty<QList<Alert>> m_alerts;
-    int m_asking = 0;
     std::weak_ptr<void> m_loading;
     Scope m_scope;
 };

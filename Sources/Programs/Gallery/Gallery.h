@@ -24,3 +24,4 @@ void profileTabPictures(Gallery &gallery);
 void pluginsPictures(Gallery &gallery);
 void templateHelperPictures(Gallery &gallery);
 void consolePictures(Gallery &gallery);
+void studioPictures(Gallery &gallery);

@@ -41,5 +41,6 @@ int main(int argc, char **argv)
         pluginsPictures(gallery);
         templateHelperPictures(gallery);
         consolePictures(gallery);
+        studioPictures(gallery);
     }
 }

@@ -13,11 +13,5 @@ void installMainApp(Studio &studio)
                      writePlist(Value::Dictionary{{"CFBundleDisplayName", "Kestovan"},
                                                   {"CFBundleIdentifier", bundleId},
                                                   {"CFBundleURLTypes", Value::List{urls}}}));
-    studio.workspace.install(bundleId, [](const QString &) { qInfo("Kestovan was started"); });
-}
-
-void removeMainApp(Studio &studio)
-{
-    if (studio.files.exists(bundle)) studio.files.remove(bundle);
-    studio.workspace.uninstall(bundleId);
+    studio.workspace.install(bundleId, [](const QString &, const QString &) { qInfo("Kestovan was started"); });
 }

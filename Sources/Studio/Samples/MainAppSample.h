@@ -5,4 +5,3 @@ class Studio;
 // The main application as other programs see it on this Mac: a bundle, with a start that only says
 // that it was called. A real program's `StudioSeat::install` takes its place.
 void installMainApp(Studio &studio);
-void removeMainApp(Studio &studio);

@@ -10,13 +10,13 @@ static Group panel(const QList<Part> &parts)
             .ground = Group::Panel};
 }
 
-static Part command(const QString &name, const QString &what, const QString &symbol)
+static Part command(const QStringList &names, const QString &text, const QString &symbol)
 {
-    return Part(row({Line{.text = {}, .tone = Tone::Secondary, .symbol = symbol, .width = 18},
-                     Group{.parts = {Line{.text = name, .size = Theme::Text::Strong},
-                                     Line{.text = what, .size = Theme::Text::Callout}},
-                           .spacing = 0}}),
-                name);
+    Line line{text};
+    line.strong = names;
+    return Part(
+        row({Line{.text = {}, .tone = Tone::Secondary, .symbol = symbol, .width = 18}, line}),
+        names.first());
 }
 
 Group scriptsPage(AppModel &model)
@@ -49,22 +49,24 @@ Group scriptsPage(AppModel &model)
                                " on a deck, a Stream Deck or a keyboard shortcut. " + display +
                                " does the work, with its own rules - the commands start it if it "
                                "isn't running."},
-                  Part(panel({command("Load Profile",
-                                      "The Options menu, Mac settings and Finder windows of the "
-                                      "open session's profile, one you pick, or a profile file "
-                                      "you choose.",
+                  Part(panel({command({"Load Profile"},
+                                      "Load Profile - the Options menu, Mac settings and Finder "
+                                      "windows of the open session's profile, one you pick, or a "
+                                      "profile file you choose.",
                                       "arrow.down.circle"),
-                              command("Save Profile",
-                                      "Pro Tools' Options menu, the Mac settings and the open "
-                                      "Finder windows into a profile.",
+                              command({"Save Profile"},
+                                      "Save Profile - Pro Tools' Options menu, the Mac settings "
+                                      "and the open Finder windows into a profile.",
                                       "arrow.up.circle"),
-                              command("Arrange Finder Windows", "A profile's Finder windows.",
+                              command({"Arrange Finder Windows"},
+                                      "Arrange Finder Windows - a profile's Finder windows.",
                                       "macwindow.on.rectangle"),
-                              command("Undo Last Load and Reset Room",
-                                      "Put the preferences back, or hand the room back with the "
-                                      "Room Default.",
+                              command({"Undo Last Load", "Reset Room"},
+                                      "Undo Last Load and Reset Room - put the preferences back, "
+                                      "or hand the room back with the Room Default.",
                                       "arrow.uturn.backward.circle"),
-                              command("Profile Status", "Which profile is loaded.", "info.circle"),
+                              command({"Profile Status"},
+                                      "Profile Status - which profile is loaded.", "info.circle"),
                               note}),
                        "commands"),
                   Part(panel({Line{.text = "Get them", .size = Theme::Text::Strong}, Line{get}}),

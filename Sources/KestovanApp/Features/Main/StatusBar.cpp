@@ -4,9 +4,12 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/DateText.h"
 
+// Stays whole while the status line beside it is shortened.
 static Line small(const QString &text, const QString &symbol = {}, std::optional<Tone> tint = {})
 {
-    return {text, Tone::Secondary, symbol, Theme::Text::Secondary, tint};
+    Line line{text, Tone::Secondary, symbol, Theme::Text::Secondary, tint};
+    line.keeps = 240;
+    return line;
 }
 
 QString savedSummary(const Profile &profile, const QDateTime &now, const QLocale &locale)
@@ -66,9 +69,10 @@ Group statusBar(AppModel &model)
     if (!status.isEmpty() && status != "Pro Tools is closed" &&
         status != "Pro Tools is open - no session yet") {
         parts << Part(Rule{}, "status rule")
-              << Part(Action{.title = status,
+              << Part(Action{.title = QString(status).replace(u'\n', u' '),
                              .help = status + "\n\nClick to see recent messages",
                              .look = Action::Bare,
+                             .yields = true,
                              .popover = recentMessages(model)},
                       "status");
         if (running && model.proTools.transportUnknown()) {

@@ -1,0 +1,40 @@
+#include "StudioPrograms/Kestovan.h"
+
+#include "KestovanKit/Base/AppName.h"
+
+#include <QScreen>
+
+Kestovan::Kestovan(OnScreen &place)
+    : m_place(place), m_model(place.mac(), Maps::bundled(place.mac())), m_windows(m_model),
+      m_menuBar(m_model)
+{
+    place.windows = [this] { return m_windows.all(); };
+    m_model.start();
+    m_menuBar.setAttribute(Qt::WA_QuitOnClose, false);
+    m_menuBar.setGeometry(0, 0, QGuiApplication::primaryScreen()->availableSize().width(),
+                          m_menuBar.sizeHint().height());
+    m_menuBar.show();
+    m_windows.open(Window::Main);
+}
+
+Kestovan::~Kestovan()
+{
+    m_place.windows = [] { return QWidgetList(); };
+}
+
+std::optional<QString> damagedInstall(Mac &mac)
+{
+    for (const auto &[file, read] :
+         std::initializer_list<std::pair<const char *, std::function<void()>>>{
+             {"settings-map.json", [&] { SettingsMap::bundled(mac); }},
+             {"live-map.json", [&] { LiveMap::bundled(mac); }},
+             {"block-schema.json", [&] { BlockSchema::bundled(mac); }}}) {
+        try {
+            read();
+        } catch (const Failure &failure) {
+            return QString(file) + " inside the app couldn't be read. Install " +
+                   AppName(mac).display() + " again from its disk image.\n\n" + failure.text();
+        }
+    }
+    return {};
+}

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "Fixtures/TestStudio.h"
+#include "KestovanApp/Features/Main/ProfileMenu.h"
+#include "KestovanApp/Layout/Style.h"
+#include "Layout/Hands.h"
+#include "Mac/Plist.h"
+#include "Studio/FurnishedStudio.h"
+#include "Studio/Samples/MainAppSample.h"
+#include "StudioPanel/StudioPanel.h"
+#include "StudioPrograms/StudioPrograms.h"
+
+using namespace std::chrono_literals;
+
+// The programs with their real windows on a furnished studio Mac, and somebody before them.
+struct ProgramDesk : TestStudio {
+    inline static const QString kestovan = "/Applications/Kestovan.app",
+                                id = "com.kestovan.Kestovan",
+                                loader = "/Volumes/TRAVEL/Ostrelle.app",
+                                profiles = "/Users/anna/Documents/Kestovan/Profiles";
+
+    ProgramDesk()
+    {
+        furnish(*this);
+        installMainApp(*this);
+        put(loader + "/Contents/Info.plist",
+            writePlist(Value::Dictionary{{"CFBundleDisplayName", "Ostrelle"},
+                                         {"CFBundleIdentifier", "com.kestovan.Ostrelle"},
+                                         {"KVMainAppName", "Kestovan"},
+                                         {"KVMainBundleID", id}}));
+        QFile::link(QFileInfo(files.real(kestovan + "/Contents/Resources")).canonicalFilePath(),
+                    files.real(loader + "/Contents/Resources"));
+        defaults.set("openAtLoginDefaulted", true, id);
+        programs = std::make_unique<StudioPrograms>(*this);
+    }
+    ~ProgramDesk() { programs.reset(); }
+
+    void start()
+    {
+        workspace.open(kestovan);
+        pass(10s);
+    }
+    void pass(Clock::Duration time = 1s)
+    {
+        bool over = false;
+        const Subscription end = clock.after(time, [&over] { over = true; });
+        runUntil([&over] { return over; });
+        turn();
+    }
+
+    AppModel &model() const { return programs->kestovan->model(); }
+    QWidget &window(Window which = Window::Main) const
+    {
+        return *programs->kestovan->windows().at(which);
+    }
+
+    // What asks or tells something, whichever window it stands on.
+    static QDialog *sheet()
+    {
+        for (QWidget *top : QApplication::topLevelWidgets())
+            if (auto *dialog = qobject_cast<QDialog *>(top); dialog && dialog->isVisible())
+                return dialog;
+        return nullptr;
+    }
+    static QString asked() { return sheet() ? sheet()->windowTitle() : QString(); }
+    void answer(const QString &button)
+    {
+        QVERIFY2(sheet(), qPrintable("nothing asks for " + button));
+        press(*sheet(), button);
+    }
+    void press(QWidget &in, const QString &title)
+    {
+        for (auto *button : in.findChildren<QAbstractButton *>())
+            if (QString(button->text()).replace("&&", "&").startsWith(title) &&
+                button->isVisible() && button->isEnabled()) {
+                button->click();
+                return pass();
+            }
+        QFAIL(qPrintable("no button " + title + " in " + in.windowTitle()));
+    }
+    // Of the menu bar's icon, or of a profile in the list.
+    void choose(const QList<Action> &menu, const QString &title)
+    {
+        const auto *entry = find(menu, title);
+        QVERIFY2(entry && entry->enabled && entry->run, qPrintable("can't choose " + title));
+        const auto run = entry->run;
+        run();
+        pass();
+    }
+    QList<Action> profileMenuOf(const QString &name)
+    {
+        return profileMenu(model(), profiles + u'/' + name + ".kestovan");
+    }
+
+    std::unique_ptr<StudioPrograms> programs;
+
+private:
+    static const Action *find(const QList<Action> &menu, const QString &title)
+    {
+        for (const Action &entry : menu) {
+            if (entry.title.startsWith(title) && entry.look != Action::Heading) return &entry;
+            if (const Action *inner = find(entry.submenu, title)) return inner;
+        }
+        return nullptr;
+    }
+};
+
+// A test of these needs an application with the programs' own style.
+template <class Test>
+int runInStyle(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    application.setStyle(new Style);
+    application.setQuitOnLastWindowClosed(false);
+    Test test;
+    return QTest::qExec(&test, argc, argv);
+}

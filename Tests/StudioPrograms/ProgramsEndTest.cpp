@@ -1,0 +1,122 @@
+#include "KestovanApp/App/StatusMenu.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "StudioPrograms/ProgramDesk.h"
+
+// Whatever is under way, windows can be closed and the program can be ended, and nothing is left
+// half done.
+class ProgramsEndTest : public QObject {
+    Q_OBJECT
+
+    struct Case {
+        const char *what;
+        std::function<void(ProgramDesk &)> begin;
+    };
+    inline static const QString song =
+        "/Users/anna/Documents/Pro Tools/Night Train/Night Train.ptx";
+
+    static QList<Case> cases()
+    {
+        return {
+            {"a load",
+             [](ProgramDesk &desk) {
+                 AppModel &model = desk.model();
+                 const auto emil = *model.library.storedProfile("Emil");
+                 model.run(model.loading.requestApply({.source = emil.ref(), .how = How::Now}),
+                           "Load");
+             }},
+            {"a capture",
+             [](ProgramDesk &desk) {
+                 desk.model().run(desk.model().sessions.capture("Gina", false), "New");
+             }},
+            {"a question", [](ProgramDesk &desk) { desk.model().messages.showError("Told", "x"); }},
+            {"an open panel",
+             [](ProgramDesk &desk) {
+                 desk.model().run(desk.model().drives.importProfiles(), "Import");
+             }},
+            {"a save panel",
+             [](ProgramDesk &desk) {
+                 desk.model().run(desk.model().diagnostics.exportLogs(), "Logs");
+             }},
+            {"a console save",
+             [](ProgramDesk &desk) {
+                 ConsoleEditor &console = desk.model().console;
+                 desk.model().showing.open(Window::Console);
+                 desk.await(console.open(song));
+                 console.document.rename(1, "Renamed");
+                 desk.model().run(console.saving.saveNow(), "Save");
+             }},
+            {"a rig move",
+             [](ProgramDesk &desk) {
+                 const auto paths = PluginInventory::Paths::standard();
+                 const QString name = desk.files.list(paths.plugIns).first();
+                 desk.model().run(
+                     desk.model().rigs.movePlugins(
+                         {{name, true}}, true),
+                     "Move");
+             }},
+        };
+    }
+    // Old or new, never half.
+    static void allIsWhole(ProgramDesk &desk)
+    {
+        PrefsFile::read(desk.files, ProTools::defaultPrefs(desk.places),
+                        BlockSchema::bundled(desk.mac));
+        S6Session::open(desk.mac, song);
+        for (const QString &name : desk.files.list(ProgramDesk::profiles))
+            ProfileFile::read(desk.files, ProgramDesk::profiles + u'/' + name);
+    }
+
+private Q_SLOTS:
+    void inTheMiddleOfAnything()
+    {
+        for (const Case &one : cases())
+            for (const auto after : {0ms, 20ms, 700ms}) {
+                qInfo() << one.what << after.count();
+                ProgramDesk desk;
+                desk.start();
+                one.begin(desk);
+                desk.clock.advance(after);
+                const auto app = desk.workspace.running(ProgramDesk::id);
+                QCOMPARE(app.size(), 1);
+                desk.workspace.terminate(app.first().pid);
+                desk.pass(2s);
+                while (ProgramDesk::asked().contains("aren't saved"))
+                    desk.answer("Quit Anyway");
+                QVERIFY(!desk.programs->kestovan);
+                QVERIFY2(!ProgramDesk::sheet(), qPrintable(ProgramDesk::asked()));
+                QVERIFY(desk.seats.isEmpty());
+                allIsWhole(desk);
+                desk.start();
+                QVERIFY(bool(desk.programs->kestovan));
+            }
+    }
+
+    void closedWindows()
+    {
+        for (const Case &one : cases()) {
+            qInfo() << one.what;
+            ProgramDesk desk;
+            desk.start();
+            one.begin(desk);
+            for (QWidget *window : desk.programs->kestovan->windows().all())
+                window->close();
+            desk.pass(5s);
+            for (int i = 0; i < 9 && ProgramDesk::sheet(); ++i) {
+                QVERIFY(ProgramDesk::sheet()->isEnabled());
+                QTest::keyClick(ProgramDesk::sheet(), Qt::Key_Escape);
+                desk.pass();
+            }
+            QVERIFY2(!ProgramDesk::sheet(), qPrintable(ProgramDesk::asked()));
+            QVERIFY(desk.model().messages.isQuiet());
+            allIsWhole(desk);
+            desk.model().showing.open(Window::Main);
+            QVERIFY(desk.window().isVisible());
+        }
+    }
+};
+
+int main(int argc, char **argv)
+{
+    return runInStyle<ProgramsEndTest>(argc, argv);
+}
+#include "ProgramsEndTest.moc"
