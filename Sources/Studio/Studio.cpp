@@ -48,10 +48,12 @@ Studio::Studio(const QString &root, StudioClock::Time time, const QString &home)
 
 void Studio::useResources(const QString &folder)
 {
-    const QString contents = files.real(application.path + "/Contents");
-    QDir().mkpath(contents);
-    QFile::remove(contents + "/Resources");
-    QFile::link(folder, contents + "/Resources");
+    QDir resources(files.real(application.path + "/Contents/Resources"));
+    resources.removeRecursively();
+    resources.mkpath(".");
+    for (const QFileInfo &file :
+         QDir(folder).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot))
+        QFile::link(file.filePath(), resources.filePath(file.fileName()));
 }
 
 void Studio::runUntil(const std::function<bool()> &done)

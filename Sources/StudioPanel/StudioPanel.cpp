@@ -108,10 +108,16 @@ QList<Part> StudioPanel::notifications()
     return shown;
 }
 
+// As a column of its own, in line with the buttons beside it.
+static Group named(const QString &name, Tone tone = Tone::Normal)
+{
+    return {.parts = {Line{.text = name, .tone = tone, .wraps = false}}, .width = 90};
+}
+
 static Group programRow(const QString &name, const QString &state, const QList<Action> &actions)
 {
-    Group line = row({Line{.text = name, .width = 90, .wraps = false},
-                      Line{.text = state, .tone = Tone::Secondary, .wraps = false}, Space{}});
+    Group line =
+        row({named(name), Line{.text = state, .tone = Tone::Secondary, .wraps = false}, Space{}});
     for (const Action &action : actions)
         line.parts << action;
     return line;
@@ -256,12 +262,9 @@ Group StudioPanel::thisMac()
     bool notes = true;
     for (const StudioSeat *seat : m_studio.seats)
         notes = notes && seat->notifications.granted != Notifications::Permission::Denied;
-    const auto label = [](const QString &text) {
-        return Line{.text = text, .tone = Tone::Secondary, .width = 90, .wraps = false};
-    };
     return section(
         "This Mac",
-        {Part(row({label("Plugged in"), drive("TRAVEL"), drive("SESSIONS"),
+        {Part(row({named("Plugged in", Tone::Secondary), drive("TRAVEL"), drive("SESSIONS"),
                    toggle("Mouse", hasMouse,
                           [&devices, mouse](bool in) {
                               if (!devices.hid) devices.hid.emplace();
@@ -272,7 +275,7 @@ Group StudioPanel::thisMac()
                               in ? screens.append(second) : void(screens.removeAll(second));
                           })}),
               "plugged in"),
-         Part(row({label("Allowed"),
+         Part(row({named("Allowed", Tone::Secondary),
                    toggle("Accessibility", m_studio.accessibility.trust,
                           [this](bool on) { m_studio.accessibility.trust = on; }),
                    toggle("Automation", refusal == 0,

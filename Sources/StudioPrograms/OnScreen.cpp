@@ -35,7 +35,7 @@ QWidget *OnScreen::front() const
     for (QWidget *above = front; above;) {
         front = above;
         above = nullptr;
-        for (auto *sheet : front->findChildren<QDialog *>({}, Qt::FindDirectChildrenOnly))
+        for (auto *sheet : front->findChildren<QDialog *>(QString(), Qt::FindDirectChildrenOnly))
             if (sheet->isVisible()) above = sheet;
     }
     return front;

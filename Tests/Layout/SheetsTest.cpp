@@ -111,6 +111,8 @@ private Q_SLOTS:
         auto *button = titled<QPushButton>(sheet(), "Open");
         press(Qt::Key_Home);
         QVERIFY(!button->isEnabled()); // a text isn't a session
+        press(Qt::Key_Return);
+        QVERIFY(sheet());
         press(Qt::Key_Down);
         QVERIFY(button->isEnabled());
         press(Qt::Key_Return);

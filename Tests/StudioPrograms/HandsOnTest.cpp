@@ -1,6 +1,9 @@
 #include "KestovanApp/App/StatusMenu.h"
 #include "StudioPrograms/ProgramDesk.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLineEdit>
 #include <QMenu>
 #include <QScrollArea>
@@ -23,7 +26,7 @@ class HandsOnTest : public QObject {
         desk.put(ProgramDesk::profiles + u'/' + name + ".kestovan", encode(profile));
         round % 2 ? desk.workspace.eject("TRAVEL") : desk.workspace.mount("TRAVEL");
         desk.model().messages.say("Round " + QString::number(round));
-        if (round % 2) desk.proTools.start();
+        desk.proTools.isRunning() ? void(desk.proTools.quit()) : desk.proTools.start();
         desk.pass(5s);
         QVERIFY(desk.model().library.storedProfile(name));
     }
@@ -95,6 +98,9 @@ private Q_SLOTS:
                                                {"id", rig},
                                                {"name", "Rig " + rig},
                                                {"updated", "2025-03-13T16:20:00Z"},
+                                               {"proTools", "2024.10.1"},
+                                               {"macOS", "14.7.4"},
+                                               {"model", "Mac13,1"},
                                                {"appleSilicon", true},
                                                {"plugins", plugins}})
                          .toJson());
@@ -104,7 +110,8 @@ private Q_SLOTS:
         desk.model().showing.open(Window::Plugins);
         desk.pass(5s);
         auto *table = listOf(desk.window(Window::Plugins), "Plug-ins");
-        QVERIFY(table && table->rows().rowCount() > 5000);
+        QVERIFY(table);
+        QVERIFY(table->rows().rowCount() > 5000);
         table->setFocus();
         const QModelIndex far = table->rows().index(3000, 0);
         table->setCurrentIndex(far);
@@ -120,6 +127,39 @@ private Q_SLOTS:
         QCOMPARE(table->rows().row(table->currentIndex()).id, chosen);
         QCOMPARE(table->visualRect(table->currentIndex()).top(), y);
         QVERIFY(table->hasFocus());
+    }
+
+    void anyTextFits()
+    {
+        ProgramDesk desk;
+        const QString name = "R&B <b>%1</b>";
+        Profile profile{.name = name, .created = desk.clock.now()};
+        const QString file = ProgramDesk::profiles + "/R&B.kestovan";
+        desk.put(file, encode(profile));
+        desk.start();
+        desk.model().library.select(file);
+        const QString long_ = QString("Loaded “%1”: everything matches. ").arg(name).repeated(9);
+        desk.model().messages.say(long_);
+        QWidget &window = desk.window();
+        window.resize(window.minimumSizeHint()); // or what the page needs
+        desk.pass();
+        QCOMPARE(window.windowTitle(), name);
+        QVERIFY(!ProgramDesk::in(statusMenu(desk.model()), name).title.isEmpty());
+
+        // The message alone gives way, and can be read whole.
+        QLabel *shown = nullptr;
+        for (auto *label : window.findChildren<QLabel *>())
+            if (label->text() == name && label->mapTo(&window, QPoint()).y() > 500) shown = label;
+        QVERIFY(shown && shown->textFormat() == Qt::PlainText);
+        QCOMPARE(shown->width(), shown->sizeHint().width());
+        for (auto *button : window.findChildren<QAbstractButton *>())
+            if (button->text().startsWith("Loaded")) {
+                QVERIFY(button->width() < button->sizeHint().width());
+                QVERIFY(button->geometry().right() < window.width());
+                QVERIFY(button->toolTip().contains(long_.toHtmlEscaped()));
+                return;
+            }
+        QFAIL("no status");
     }
 
     void questionsQueue()
@@ -175,9 +215,19 @@ private Q_SLOTS:
         const auto inProfileMenu = [](const QString &title) {
             return [title](ProgramDesk &desk) { desk.choose(desk.profileMenuOf("Emil"), title); };
         };
+        ProgramDesk desk;
+        desk.defaults.set("currentProfileName", "Emil", ProgramDesk::id);
+        desk.start();
+        desk.model().signedIn.setKeySession("Emil");
+        desk.pass();
         for (const Case &one : std::initializer_list<Case>{
                  {"trash", Call::Trash, "Emil", inProfileMenu("Move to Trash")},
-                 {"copy", Call::Copy, "TRAVEL", inProfileMenu("TRAVEL")},
+                 {"copy", Call::Copy, "Emil",
+                  [](ProgramDesk &desk) {
+                      const auto places =
+                          ProgramDesk::in(desk.profileMenuOf("Emil"), "Copy to").submenu;
+                      desk.choose(places, places.first().title);
+                  }},
                  {"load", Call::Replace, "Pro Tools Prefs", inStatusMenu("Load “Emil”")},
                  {"new profile", Call::Create, "Gina",
                   [](ProgramDesk &desk) {
@@ -186,18 +236,18 @@ private Q_SLOTS:
                       desk.answer("Create");
                   }},
              }) {
-            ProgramDesk desk;
-            desk.defaults.set("currentProfileName", "Emil", ProgramDesk::id);
-            desk.start();
             desk.files.fail(one.call, one.on, Kind::NoSpace, 9);
             one.act(desk);
-            for (int i = 0; i < 4 && ProgramDesk::sheet() && !desk.model().messages.alert(); ++i) {
-                qInfo() << one.what << ProgramDesk::asked();
+            QStringList told;
+            while (ProgramDesk::sheet()) {
+                told << ProgramDesk::asked();
                 QTest::keyClick(ProgramDesk::sheet(), Qt::Key_Return);
                 desk.pass(3s);
             }
-            qInfo() << one.what << desk.model().messages.sessionStatus()
-                    << desk.files.forgetFaults();
+            QVERIFY2(!told.isEmpty() && told.last().startsWith("Couldn't"),
+                     qPrintable(one.what + ": " + told.join("; ") +
+                                desk.model().messages.sessionStatus()));
+            desk.files.forgetFaults();
         }
     }
 };

@@ -10,6 +10,9 @@
 #include "StudioPanel/StudioPanel.h"
 #include "StudioPrograms/StudioPrograms.h"
 
+#include <QAbstractButton>
+#include <QLabel>
+
 using namespace std::chrono_literals;
 
 // The programs with their real windows on a furnished studio Mac, and somebody before them.
@@ -23,13 +26,20 @@ struct ProgramDesk : TestStudio {
     {
         furnish(*this);
         installMainApp(*this);
-        put(loader + "/Contents/Info.plist",
+        const QString carried = kestovan + "/Contents/Resources/Ostrelle.app";
+        put(carried + "/Contents/Info.plist",
             writePlist(Value::Dictionary{{"CFBundleDisplayName", "Ostrelle"},
+                                         {"CFBundleExecutable", "Ostrelle"},
                                          {"CFBundleIdentifier", "com.kestovan.Ostrelle"},
+                                         {"CFBundleVersion", "1"},
                                          {"KVMainAppName", "Kestovan"},
                                          {"KVMainBundleID", id}}));
-        QFile::link(QFileInfo(files.real(kestovan + "/Contents/Resources")).canonicalFilePath(),
-                    files.real(loader + "/Contents/Resources"));
+        put(carried + "/Contents/MacOS/Ostrelle", "program");
+        for (const char *name : {"settings-map", "block-schema", "live-map"}) {
+            const QString file = QString("/Contents/Resources/") + name + ".json";
+            put(carried + file, files.read(kestovan + file));
+        }
+        files.copy(carried, loader);
         defaults.set("openAtLoginDefaulted", true, id);
         programs = std::make_unique<StudioPrograms>(*this);
     }
@@ -81,11 +91,18 @@ struct ProgramDesk : TestStudio {
     // Of the menu bar's icon, or of a profile in the list.
     void choose(const QList<Action> &menu, const QString &title)
     {
-        const auto *entry = find(menu, title);
-        QVERIFY2(entry && entry->enabled && entry->run, qPrintable("can't choose " + title));
-        const auto run = entry->run;
-        run();
+        const Action entry = in(menu, title);
+        QVERIFY2(entry.enabled && entry.run, qPrintable("can't choose " + title));
+        entry.run();
         pass();
+    }
+    static Action in(const QList<Action> &menu, const QString &title)
+    {
+        for (const Action &entry : menu) {
+            if (entry.title.startsWith(title) && entry.look != Action::Heading) return entry;
+            if (const Action inner = in(entry.submenu, title); !inner.title.isEmpty()) return inner;
+        }
+        return {};
     }
     QList<Action> profileMenuOf(const QString &name)
     {
@@ -93,16 +110,6 @@ struct ProgramDesk : TestStudio {
     }
 
     std::unique_ptr<StudioPrograms> programs;
-
-private:
-    static const Action *find(const QList<Action> &menu, const QString &title)
-    {
-        for (const Action &entry : menu) {
-            if (entry.title.startsWith(title) && entry.look != Action::Heading) return &entry;
-            if (const Action *inner = find(entry.submenu, title)) return inner;
-        }
-        return nullptr;
-    }
 };
 
 // A test of these needs an application with the programs' own style.

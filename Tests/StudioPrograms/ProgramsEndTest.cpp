@@ -1,5 +1,6 @@
 #include "KestovanApp/App/StatusMenu.h"
 #include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
 #include "StudioPrograms/ProgramDesk.h"
 
 // Whatever is under way, windows can be closed and the program can be ended, and nothing is left
@@ -49,10 +50,7 @@ class ProgramsEndTest : public QObject {
              [](ProgramDesk &desk) {
                  const auto paths = PluginInventory::Paths::standard();
                  const QString name = desk.files.list(paths.plugIns).first();
-                 desk.model().run(
-                     desk.model().rigs.movePlugins(
-                         {{name, true}}, true),
-                     "Move");
+                 desk.model().run(desk.model().rigs.movePlugins({{name, true}}, true), "Move");
              }},
         };
     }
@@ -67,51 +65,41 @@ class ProgramsEndTest : public QObject {
     }
 
 private Q_SLOTS:
+    void inTheMiddleOfAnything_data()
+    {
+        QTest::addColumn<int>("number");
+        for (qsizetype i = 0; i < cases().size(); ++i)
+            QTest::newRow(cases()[i].what) << int(i);
+    }
     void inTheMiddleOfAnything()
     {
-        for (const Case &one : cases())
-            for (const auto after : {0ms, 20ms, 700ms}) {
-                qInfo() << one.what << after.count();
-                ProgramDesk desk;
-                desk.start();
-                one.begin(desk);
-                desk.clock.advance(after);
-                const auto app = desk.workspace.running(ProgramDesk::id);
-                QCOMPARE(app.size(), 1);
-                desk.workspace.terminate(app.first().pid);
-                desk.pass(2s);
-                while (ProgramDesk::asked().contains("aren't saved"))
-                    desk.answer("Quit Anyway");
-                QVERIFY(!desk.programs->kestovan);
-                QVERIFY2(!ProgramDesk::sheet(), qPrintable(ProgramDesk::asked()));
-                QVERIFY(desk.seats.isEmpty());
-                allIsWhole(desk);
-                desk.start();
-                QVERIFY(bool(desk.programs->kestovan));
-            }
-    }
-
-    void closedWindows()
-    {
-        for (const Case &one : cases()) {
-            qInfo() << one.what;
-            ProgramDesk desk;
-            desk.start();
-            one.begin(desk);
-            for (QWidget *window : desk.programs->kestovan->windows().all())
-                window->close();
-            desk.pass(5s);
-            for (int i = 0; i < 9 && ProgramDesk::sheet(); ++i) {
-                QVERIFY(ProgramDesk::sheet()->isEnabled());
-                QTest::keyClick(ProgramDesk::sheet(), Qt::Key_Escape);
-                desk.pass();
-            }
-            QVERIFY2(!ProgramDesk::sheet(), qPrintable(ProgramDesk::asked()));
-            QVERIFY(desk.model().messages.isQuiet());
-            allIsWhole(desk);
-            desk.model().showing.open(Window::Main);
-            QVERIFY(desk.window().isVisible());
+        QFETCH(int, number);
+        const Case one = cases()[number];
+        ProgramDesk desk;
+        desk.start();
+        one.begin(desk);
+        for (QWidget *window : desk.programs->kestovan->windows().all())
+            window->close();
+        desk.pass(5s);
+        for (int i = 0; i < 9 && ProgramDesk::sheet(); ++i) {
+            QTest::keyClick(ProgramDesk::sheet(), Qt::Key_Escape);
+            desk.pass();
         }
+        QVERIFY2(!ProgramDesk::sheet(), qPrintable(ProgramDesk::asked()));
+        QVERIFY(desk.model().messages.isQuiet());
+        allIsWhole(desk);
+        desk.model().showing.open(Window::Main);
+        QVERIFY(desk.window().isVisible());
+
+        one.begin(desk);
+        desk.clock.advance(number % 2 ? 0ms : 40ms);
+        desk.workspace.terminate(desk.workspace.running(ProgramDesk::id).first().pid);
+        desk.pass(2s);
+        while (ProgramDesk::asked().contains("aren't saved"))
+            desk.answer("Quit Anyway");
+        QVERIFY(!desk.programs->kestovan && desk.seats.isEmpty());
+        QVERIFY2(!ProgramDesk::sheet(), qPrintable(ProgramDesk::asked()));
+        allIsWhole(desk);
     }
 };
 

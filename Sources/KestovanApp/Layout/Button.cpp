@@ -44,8 +44,9 @@ public:
         if (before.title != action.title) this->setDown(false);
         const bool symbolOnly = action.look == Action::Symbol;
         this->setProperty("look", action.look);
-        this->setFont(
-            Theme::font(action.look == Action::Bare ? Theme::Text::Callout : Theme::Text::Body));
+        this->setFont(Theme::font(action.look == Action::Bare   ? Theme::Text::Callout
+                                  : action.look == Action::Note ? Theme::Text::Secondary
+                                                                : Theme::Text::Body));
         this->setText(symbolOnly ? QString() : QString(action.title).replace(u'&', "&&"));
         this->setAccessibleName(action.look == Action::PopUp ? action.help + ' ' + action.title
                                                              : action.title);
@@ -57,7 +58,7 @@ public:
                                                                         : Tone::Normal));
         this->setChecked(action.checked.value_or(false));
         if constexpr (std::is_same_v<Base, QPushButton>) {
-            this->setFlat(symbolOnly || action.look == Action::Bare);
+            this->setFlat(symbolOnly || action.look == Action::Bare || action.look == Action::Note);
             this->setAutoDefault(false);
             this->setDefault(action.isDefault && action.enabled);
         }
@@ -73,7 +74,7 @@ public:
     QSize minimumSizeHint() const override
     {
         const QSize all = this->sizeHint();
-        return {now.yields ? std::min(80, all.width()) : all.width(), all.height()};
+        return {now.look == Action::Note ? std::min(80, all.width()) : all.width(), all.height()};
     }
 
 protected:

@@ -84,13 +84,28 @@ void FilePanel::press(const QString &name)
 {
     for (const Entry &entry : QList(m_entries))
         if (entry.name == name && entry.info.isFolder() && !isPackage(entry)) return go(path(name));
+    if (m_save) {
+        m_name = name;
+        return draw();
+    }
+    if (!m_chosen.contains(name)) m_chosen = {name};
     choose();
+}
+
+// Only what was asked for.
+bool FilePanel::isReady() const
+{
+    if (m_save) return !m_name.isEmpty();
+    for (const QString &name : m_chosen)
+        for (const Entry &entry : m_entries)
+            if (entry.name == name && !fits(entry)) return false;
+    return m_open.folders || !m_chosen.isEmpty();
 }
 
 void FilePanel::choose()
 {
+    if (!isReady()) return;
     if (m_save) {
-        if (m_name.isEmpty()) return;
         if (!m_replacing && m_disk.files.exists(savePath())) {
             m_replacing = true;
             return draw();
@@ -99,8 +114,7 @@ void FilePanel::choose()
     } else {
         for (const QString &name : m_chosen)
             answer << path(name);
-        if (answer.isEmpty() && m_open.folders) answer << m_folder;
-        if (answer.isEmpty()) return;
+        if (answer.isEmpty()) answer << m_folder;
     }
     finish();
 }
@@ -151,12 +165,6 @@ Sheet FilePanel::sheet()
     for (const QString &folder : above)
         names << (folder == "/" ? m_disk.places.startupVolume() : folder.section(u'/', -1));
 
-    QStringList fitting;
-    for (const Entry &entry : m_entries)
-        if (m_chosen.contains(entry.name) && fits(entry)) fitting << entry.name;
-    const bool ready =
-        m_save ? !m_name.isEmpty() : m_open.folders || (!fitting.isEmpty() && fitting == m_chosen);
-
     Sheet sheet{.title = m_save ? m_save->message : m_open.message,
                 .cancel = [this] { finish(); },
                 .width = 640};
@@ -202,7 +210,7 @@ Sheet FilePanel::sheet()
     const QString prompt = m_save ? "Save" : m_open.prompt.isEmpty() ? "Open" : m_open.prompt;
     sheet.buttons = {
         {.title = "Cancel", .run = [this] { finish(); }},
-        {.title = prompt, .run = [this] { choose(); }, .enabled = ready, .isDefault = true}};
+        {.title = prompt, .run = [this] { choose(); }, .enabled = isReady(), .isDefault = true}};
     return sheet;
 }
 

@@ -20,6 +20,7 @@ private:
     QCoro::Task<> read(QString folder);
     void press(const QString &name);
     void choose();
+    bool isReady() const;
     void makeFolder(const QString &name);
     bool isPackage(const Entry &entry) const;
     bool fits(const Entry &entry) const;

@@ -199,9 +199,9 @@ void fit(QWidget *view, const Part &part, const Group &around)
     } else if (std::holds_alternative<Group>(part.what) && around.height) {
         view->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); // stands in the middle
     } else if (const auto *action = std::get_if<Action>(&part.what)) {
-        view->setSizePolicy(action->yields ? QSizePolicy::Maximum
-                            : across       ? QSizePolicy::Fixed
-                                           : QSizePolicy::Minimum,
+        view->setSizePolicy(action->look == Action::Note ? QSizePolicy::Maximum
+                            : across                     ? QSizePolicy::Fixed
+                                                         : QSizePolicy::Minimum,
                             QSizePolicy::Fixed);
     } else if (const auto *space = std::get_if<Space>(&part.what)) {
         const auto grow = space->size ? QSizePolicy::Fixed : QSizePolicy::Expanding;

@@ -30,6 +30,7 @@ struct Action {
         Main,   // the page's own, tinted; leaves the full colour to the default button
         Symbol, // only its symbol; the title is its tool tip
         Bare,   // words without a face
+        Note,   // quiet ones, shortened when room lacks
         PopUp,  // shows what is chosen; see popUp
         Switch, // ticked with effect at once
         Heading // of a menu's section, or a note there
@@ -44,7 +45,6 @@ struct Action {
     std::optional<bool> checked = {}; // none: not a thing to be ticked
     QKeySequence shortcut = {};       // in menus only: of two equal ones, Qt lets neither work
     bool destructive = false;
-    bool yields = false;                // a button that is shortened when room lacks
     QList<Action> submenu = {};         // of a button: `run` follows its opening
     Handler<QList<Action>()> menu = {}; // of a button, made anew each time that it opens
     QList<Part> popover;                // opens on the button; its own buttons close it

@@ -109,10 +109,11 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
     const bool main = button.features & QStyleOptionButton::DefaultButton;
     const bool flat = button.features & QStyleOptionButton::Flat;
     const bool link = look == Action::Main || (look == Action::Bare && button.icon.isNull());
-    const QColor colour = !enabled ? theme.faint
-                          : main   ? theme.accentText
-                          : link   ? theme.link
-                                   : theme.text;
+    const QColor colour = !enabled               ? theme.faint
+                          : main                 ? theme.accentText
+                          : link                 ? theme.link
+                          : look == Action::Note ? theme.secondary
+                                                 : theme.text;
     painter->save();
     if (!flat) painter->setFont(withWeight(painter->font(), QFont::Medium));
     painter->setPen(colour);
@@ -126,7 +127,7 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
     }
     const int words = painter->fontMetrics().size(Qt::TextShowMnemonic, button.text).width();
     const int icon = button.icon.isNull() ? 0 : button.text.isEmpty() ? 16 : 22;
-    const bool leading = look == Action::Bare || look == Action::PopUp;
+    const bool leading = look == Action::Bare || look == Action::Note || look == Action::PopUp;
     const int left = leading ? place.left() + (flat ? 8 : 12)
                              : place.left() + (place.width() - words - icon + 1) / 2;
     if (icon)

@@ -71,8 +71,7 @@ Group statusBar(AppModel &model)
         parts << Part(Rule{}, "status rule")
               << Part(Action{.title = QString(status).replace(u'\n', u' '),
                              .help = status + "\n\nClick to see recent messages",
-                             .look = Action::Bare,
-                             .yields = true,
+                             .look = Action::Note,
                              .popover = recentMessages(model)},
                       "status");
         if (running && model.proTools.transportUnknown()) {
