@@ -60,8 +60,8 @@ void listAfterAChange(benchmark::State &state)
     Desk desk;
     desk.model.library.refresh();
     std::atomic<int> read = 0;
-    desk.studio.files.onCall = [&](StudioFiles::Call call, const QString &) {
-        read += call == StudioFiles::Call::Read;
+    desk.studio.files.onCall = [&](StudioFiles::Call call, const QString &path) {
+        read += call == StudioFiles::Call::Read && path.endsWith(".kestovan");
     };
     for (auto _ : state) {
         state.PauseTiming();
@@ -72,7 +72,7 @@ void listAfterAChange(benchmark::State &state)
         desk.model.library.refresh();
         benchmark::DoNotOptimize(sidebar(desk.model, sidebarState(desk.model)));
     }
-    state.counters["filesRead"] = benchmark::Counter(read, benchmark::Counter::kAvgIterations);
+    state.counters["profilesRead"] = benchmark::Counter(read, benchmark::Counter::kAvgIterations);
     desk.studio.files.onCall = {};
 }
 
