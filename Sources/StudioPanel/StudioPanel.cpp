@@ -111,7 +111,9 @@ QList<Part> StudioPanel::notifications()
 // As a column of its own, in line with the buttons beside it.
 static Group named(const QString &name, Tone tone = Tone::Normal)
 {
-    return {.parts = {Line{.text = name, .tone = tone, .wraps = false}}, .width = 90};
+    Group column = row({Line{.text = name, .tone = tone, .wraps = false}, Space{}}, 0);
+    column.width = 90;
+    return column;
 }
 
 static Group programRow(const QString &name, const QString &state, const QList<Action> &actions)

@@ -53,12 +53,9 @@ private Q_SLOTS:
         auto *list = listOf(window, "Profiles");
         QVERIFY(list);
         list->setFocus();
-        for (QWidget *opener : {static_cast<QWidget *>(list)}) {
-            QContextMenuEvent event(QContextMenuEvent::Keyboard,
-                                    list->visualRect(list->currentIndex()).center());
-            QCoreApplication::sendEvent(list->viewport(), &event);
-            Q_UNUSED(opener);
-        }
+        QContextMenuEvent event(QContextMenuEvent::Keyboard,
+                                list->visualRect(list->currentIndex()).center());
+        QCoreApplication::sendEvent(list->viewport(), &event);
         const QPointer<QWidget> menu = QApplication::activePopupWidget();
         QVERIFY(menu);
         meanwhile(desk);

@@ -13,5 +13,6 @@ void installMainApp(Studio &studio)
                      writePlist(Value::Dictionary{{"CFBundleDisplayName", "Kestovan"},
                                                   {"CFBundleIdentifier", bundleId},
                                                   {"CFBundleURLTypes", Value::List{urls}}}));
-    studio.workspace.install(bundleId, [](const QString &, const QString &) { qInfo("Kestovan was started"); });
+    studio.workspace.install(
+        bundleId, [](const QString &, const QString &) { qInfo("Kestovan was started"); });
 }
