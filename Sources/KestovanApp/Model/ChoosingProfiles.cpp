@@ -72,6 +72,10 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
     }
     const How how = differences ? co_await m_loading.accept(load) : How::No;
     if (differences && how == How::No) co_return;
+    // It may play by the time that somebody answers.
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(
+        m_scope, "switching profile", "switching to " + profile.file);
+    if (turn != Turn::Go) co_return;
     const Before before = m_current.before();
     if (!co_await m_current.switchTo(profile)) {
         notSwitched(profile.profile.name);
