@@ -114,6 +114,27 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
     }
 
+    void aSwitchAgreedToWhileItPlaysWaits()
+    {
+        Desk desk;
+        desk.studio.proTools.start();
+        desk.pass(30s);
+        desk.person.replies = [&desk](const Question &) {
+            desk.studio.proTools.openSession(desk.jingle);
+            return Person::Reply{"Restart", 15s};
+        };
+        desk.person.answered = [&desk](const Question &, const QString &) {
+            desk.studio.proTools.play();
+        };
+        desk.model->run(desk.model->sessions.selectCurrentProfile("Anna"), "Switch");
+        desk.pass(30s);
+        QCOMPARE(desk.status(), "Waiting for Pro Tools to stop before switching profile…");
+        QCOMPARE(desk.current(), "");
+        desk.studio.proTools.stop();
+        desk.pass(60s);
+        QCOMPARE(desk.current(), "Anna");
+    }
+
     void theMenuAnswersWhatIsOpen()
     {
         Desk desk;
