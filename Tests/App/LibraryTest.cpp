@@ -101,6 +101,8 @@ private Q_SLOTS:
         const QString ben = desk.put(desk.rig, desk.named("Ben", 2));
         const QString chloe = desk.put(desk.rig, desk.named("Chloe", 3));
         desk.library.refresh();
+        desk.put(desk.room, desk.named("Room Default", 9)); // newer than everybody's
+        desk.library.refresh();
         QCOMPARE(desk.library.selectedFile(), chloe);
         desk.signedIn.become("ANNA");
         QCOMPARE(desk.library.selectedFile(), anna);

@@ -110,7 +110,10 @@ std::optional<QString> Library::selectedFile() const
     if (const auto wanted = listedFile(m_wanted)) return wanted;
     if (const auto current = m_signedIn.now().current)
         if (const auto profile = storedProfile(*current)) return profile->file;
+    // A person's before the room's own, which is the newest on the first day.
     const auto all = profiles();
+    for (const StoredProfile &profile : all)
+        if (!isRoom(profile.file)) return profile.file;
     return all.isEmpty() ? std::nullopt : std::optional(all.first().file);
 }
 
