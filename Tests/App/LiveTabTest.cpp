@@ -1,17 +1,6 @@
 #include "KestovanApp/Features/Profile/LiveTab.h"
+#include "App/GroupParts.h"
 #include "App/LoadingDesk.h"
-
-// All parts of one kind, with those in groups.
-template <class What>
-static QList<What> all(const Group &group)
-{
-    QList<What> found;
-    for (const Part &part : group.parts) {
-        if (const auto *what = std::get_if<What>(&part.what)) found << *what;
-        if (const auto *inner = std::get_if<Group>(&part.what)) found << all<What>(*inner);
-    }
-    return found;
-}
 
 class LiveTabTest : public QObject {
     Q_OBJECT

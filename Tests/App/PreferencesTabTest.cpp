@@ -1,4 +1,5 @@
 #include "KestovanApp/Features/Profile/PreferencesTab.h"
+#include "App/GroupParts.h"
 #include "App/ProfileDesk.h"
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Features/Profile/SearchResults.h"
@@ -53,16 +54,6 @@ class PreferencesTabTest : public QObject {
         }
     };
 
-    template <class What>
-    static QList<What> all(const Group &group)
-    {
-        QList<What> found;
-        for (const Part &part : group.parts) {
-            if (const auto *what = std::get_if<What>(&part.what)) found << *what;
-            if (const auto *inner = std::get_if<Group>(&part.what)) found << all<What>(*inner);
-        }
-        return found;
-    }
     static Row row(const Group &page, const QString &id)
     {
         for (const List &list : all<List>(page))

@@ -1,20 +1,9 @@
+#include "App/GroupParts.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanApp/Features/Profile/EuConTab.h"
 #include "KestovanApp/Features/Profile/FinderTab.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 #include "Studio/Samples/EuControlSample.h"
-
-// All parts of one kind, with those in groups.
-template <class What>
-static QList<What> all(const Group &group)
-{
-    QList<What> found;
-    for (const Part &part : group.parts) {
-        if (const auto *what = std::get_if<What>(&part.what)) found << *what;
-        if (const auto *inner = std::get_if<Group>(&part.what)) found << all<What>(*inner);
-    }
-    return found;
-}
 
 class ProfileTabsTest : public QObject {
     Q_OBJECT
