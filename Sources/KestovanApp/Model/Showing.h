@@ -56,7 +56,6 @@ using PageSheet = std::variant<NewProfileSheet, ChecklistSheet, PluginPicker, Pl
 class Showing {
 public:
     Page page() const { return m_page; }
-    void setPage(Page page) { m_page = std::move(page); }
     void change(const std::function<void(Page &)> &change)
     {
         Page now = m_page;

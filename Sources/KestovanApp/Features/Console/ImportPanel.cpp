@@ -15,18 +15,12 @@ struct Shown {
     bool operator==(const Shown &) const = default;
 };
 
-qsizetype layoutsIn(const StoredProfile &profile)
-{
-    return profile.profile.s6Layouts ? profile.profile.s6Layouts->size() : 0;
-}
-
 Shown shown(const ConsoleEditor &editor)
 {
     Shown now{editor.import.source(), editor.document.console().preview, {}, {}, {}};
     if (const auto session = editor.common.proTools.now().session) now.playing = session->file;
-    for (const StoredProfile &profile : editor.library.profiles())
-        if (const qsizetype count = layoutsIn(profile))
-            now.profiles << std::pair(profile.ref(), count);
+    for (const StoredProfile &profile : editor.surfaces.profilesWithS6Layouts())
+        now.profiles << std::pair(profile.ref(), profile.profile.s6Layouts->size());
     now.templates = editor.templates.files();
     return now;
 }
