@@ -75,7 +75,9 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
     const int number = ++m_commands;
     if (wait) {
         m_changes << number;
-        place = Subscription([this, number] { m_changes.removeOne(number); });
+        place = Subscription([this, number, alive = m_scope.alive()] {
+            if (!alive.expired()) m_changes.removeOne(number);
+        });
     }
     if (!co_await stopped()) co_return;
     while (wait && m_changes.first() != number)

@@ -114,8 +114,8 @@ QCoro::Task<> ConsoleSaving::saveNow()
     Written written;
     try {
         written = co_await write("Saving", session->path,
-                                 [&mac = m_common.mac, &writer = m_common.writer, session,
-                                  surface] { return session->write(mac, writer, surface); });
+                                 [&mac = m_common.mac, writer = m_common.writer, session,
+                                  surface]() mutable { return session->write(mac, writer, surface); });
     } catch (const Failure &failure) {
         m_document.tellProblem("Not saved: " + failure.text());
         co_return;

@@ -64,7 +64,7 @@ Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profil
 QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
 {
     if (const auto no = refused(copy)) co_return *no;
-    const auto work = [copy, by, &files = m_common.mac.files, &writer = m_common.writer] {
+    const auto work = [copy, by, &files = m_common.mac.files, writer = m_common.writer]() mutable {
         const QByteArray now = files.read(copy.file, ProfileFile::largest),
                          bytes = files.read(by.file, ProfileFile::largest);
         if (decode<Profile>(now) != copy.profile || decode<Profile>(bytes) != by.profile)
