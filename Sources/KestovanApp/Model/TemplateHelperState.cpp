@@ -218,7 +218,10 @@ QCoro::Task<> TemplateHelperState::save()
         // Work that Pro Tools saved since then stays when this is reverted.
         const bool isFirst = !now().backup || othersWrote(*file);
         const auto backup = m_editor.apply(*edit, *file);
-        if (backup && isFirst) change([&](Now &now) { now.backup = backup; });
+        if (backup && isFirst) {
+            m_backupKept = m_common.writer.keep(*backup);
+            change([&](Now &now) { now.backup = backup; });
+        }
     } catch (const Failure &failure) {
         report("Not changed: " + failure.text());
         co_return;

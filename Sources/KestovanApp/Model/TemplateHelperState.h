@@ -70,6 +70,7 @@ private:
     SessionTemplates m_templates;
     Stored<QString> m_houseFormat;
     QProperty<Now> m_now;
+    Subscription m_backupKept;
     QByteArray m_written; // fingerprint of what was saved here last
     Scope m_scope;
 };
