@@ -1,13 +1,8 @@
 #include "KestovanApp/Features/Profile/LiveTab.h"
-#include "KestovanApp/Model/SettingScope.h"
+#include "KestovanApp/Model/DraftChanges.h"
+#include "KestovanApp/Model/ProfileEdits.h"
 
 namespace {
-
-QString shownValue(const std::optional<QString> &value)
-{
-    if (!value) return "—";
-    return *value == u"on" ? "On" : *value == u"off" ? "Off" : *value;
-}
 
 std::optional<SettingScope> scopeOf(const LiveSetting &setting)
 {
@@ -21,32 +16,21 @@ Trailing note(const QString &text)
     return {.text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary};
 }
 
-QStringList choices(const LiveSetting &setting)
-{
-    if (setting.kind == LiveSetting::Kind::Toggle) return {"on", "off"};
-    QStringList names;
-    for (const LiveOption &option : setting.options.value_or(QList<LiveOption>()))
-        names << option.name;
-    return names;
-}
-
 Trailing picker(AppModel &model, const LiveSetting &setting, const std::optional<QString> &saved)
 {
     const auto menu = [&model, setting, saved] {
         QList<Action> entries;
-        for (const QString &value : choices(setting))
-            entries << Action{.title = shownValue(value),
+        for (const QString &value : ProfileEdits::choices(setting))
+            entries << Action{.title = shownLive(value),
                               .run = Handler<void()>([&model, id = setting.id, value] {
                                   model.draft.change([&](Profile &draft) {
-                                      auto live = draft.live.value_or(QMap<QString, QString>());
-                                      live.insert(id, value);
-                                      draft.live = live;
+                                      ProfileEdits::setLive(draft, id, value);
                                   });
                               }),
                               .checked = value == saved};
         return entries;
     };
-    return {.text = shownValue(saved),
+    return {.text = shownLive(saved),
             .width = 200,
             .menu = Handler<QList<Action>()>(menu),
             .name = setting.name};
@@ -85,7 +69,7 @@ Row liveRow(AppModel &model, const LiveTabState &now, const LiveSetting &setting
     if (const auto where = place(model, now, setting, saved.has_value())) cell.trailing << *where;
     if (now.live.reading && now.live.reading->unavailable.contains(setting.id))
         cell.trailing << note("not in this version");
-    cell.trailing << Trailing{.text = shownValue(now.live.current(setting.id)),
+    cell.trailing << Trailing{.text = shownLive(now.live.current(setting.id)),
                               .tone = Tone::Secondary,
                               .width = 110,
                               .align = Qt::AlignRight}
@@ -95,7 +79,7 @@ Row liveRow(AppModel &model, const LiveTabState &now, const LiveSetting &setting
     if (now.editing)
         cell.trailing << picker(model, setting, saved);
     else
-        cell.trailing << Trailing{.text = shownValue(saved),
+        cell.trailing << Trailing{.text = shownLive(saved),
                                   .width = 110,
                                   .size = differs ? Theme::Text::Strong : Theme::Text::Body};
     return {setting.id, {cell}, {}, scope ? helpOf(*scope) : QString()};
