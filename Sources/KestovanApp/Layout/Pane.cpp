@@ -306,7 +306,7 @@ QWidgetList Pane::inOrder() const
         if (const auto *pane = dynamic_cast<Pane *>(view))
             order << pane->inOrder();
         else if (view->focusPolicy() != Qt::NoFocus || view->focusProxy())
-            order << (view->focusProxy() ? view->focusProxy() : view);
+            order << view;
     }
     return order;
 }

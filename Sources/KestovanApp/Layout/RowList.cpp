@@ -255,8 +255,8 @@ void RowList::showMenu(const QPoint &where, const QModelIndex &row, bool byKeybo
     if (selectsByClick() || !ids.removeOne(id)) ids.clear();
     ids.prepend(id);
     QList<Action> actions;
-    for (const Cell &cell : m_model.row(row).cells)
-        for (const Trailing &part : cell.trailing)
+    for (int column = 0; column < m_model.columnCount(); ++column)
+        for (const Trailing &part : m_model.cell(m_model.index(row.row(), column)).trailing)
             if (part.isControl())
                 actions << Action{.title = part.name,
                                   .run = part.edit ? editing(part, row) : part.run,

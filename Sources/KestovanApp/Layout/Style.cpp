@@ -93,6 +93,7 @@ int Style::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *
     case SH_UnderlineShortcut:
         return 0;
     case SH_FocusFrame_AboveWidget: // else its parent would clip it
+    case SH_Menu_Scrollable:
     case SH_ItemView_ShowDecorationSelected:
     case SH_Menu_MouseTracking:
     case SH_ScrollBar_MiddleClickAbsolutePosition:
