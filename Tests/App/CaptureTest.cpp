@@ -111,11 +111,12 @@ private Q_SLOTS:
         QCOMPARE(desk.model.messages.sessionStatus(), "Loaded 2 live settings - checked");
         QVERIFY(live.liveDifferences(profile).isEmpty());
 
-        // After the quit the last values are still known, though no menu tells them.
+        // After the quit the preferences tell them, though no menu does.
         desk.studio.proTools.quit();
         desk.takeAtQuit();
         desk.studio.await(live.refreshLive());
         QVERIFY(!live.now().reading);
+        desk.model.prefs.reload();
         profile.live = {{"loopPlayback", "off"}};
         QVERIFY(live.liveDifferences(profile).isEmpty());
         QCOMPARE(live.liveChangesAtQuit(profile), QStringList{"loopPlayback"});

@@ -9,15 +9,17 @@ using namespace std::chrono_literals;
 AppModel::AppModel(Mac &mac, Maps asShipped)
     : Common(mac, std::move(asShipped)), signedIn(*this), library(*this, signedIn),
       drives(*this, signedIn, library), prefs(*this, library), window(*this, prefs),
-      live(*this, library), surfaces(*this, library), finder(*this, library),
-      rigs(*this, library, prefs), capture(*this, signedIn, library, prefs, live, rigs),
+      live(*this, library, prefs), surfaces(*this, library), finder(*this, library),
+      rigs(*this, library, prefs), changes(prefs, live, surfaces),
+      capture(*this, signedIn, library, prefs, live, rigs),
       loading(*this, signedIn, library, drives, prefs, live, surfaces),
-      current(*this, signedIn, library, drives, prefs, live, surfaces, finder, capture, loading),
+      current(*this, signedIn, library, drives, prefs, live, surfaces, finder, changes, capture,
+              loading),
       draft(*this, signedIn, library, prefs, live, loading),
       sessions(*this, signedIn, library, drives, prefs, window, live, surfaces, capture, loading,
                current),
       room(*this, signedIn, library, prefs, live, capture, loading, current, sessions),
-      runFollower(*this, signedIn, library, prefs, window, live, surfaces, rigs, capture, loading,
+      runFollower(*this, signedIn, library, prefs, window, live, rigs, changes, capture, loading,
                   current, sessions, room),
       automation(*this, signedIn, library, drives, prefs, live, finder, rigs, capture, loading,
                  current, room),
@@ -99,6 +101,7 @@ QCoro::Task<> AppModel::startUp()
     run(mac.notifications.request(), "Notifications"); // a person may take long to answer
     co_await attempt(room.createRoomDefaultIfNeeded(), "Couldn't make the Room Default");
     proTools.startWatching();
+    changes.proToolsStarted();
     if (proTools.now().running) runFollower.checkPrefsAtLaunch();
 
     co_await mac.clock.sleep(m_scope, 1s);

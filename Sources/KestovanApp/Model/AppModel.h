@@ -48,6 +48,7 @@ public:
     Surfaces surfaces;
     FinderWindows finder;
     Rigs rigs;
+    Changes changes;
     Capture capture;
     Loading loading;
     CurrentProfile current;

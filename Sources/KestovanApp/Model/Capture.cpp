@@ -16,9 +16,8 @@ Capture::Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsP
 {
 }
 
-std::optional<Profile> Capture::captured(const QString &name) const
+std::optional<Profile> Capture::captured(const QString &name, const Reading &prefs) const
 {
-    const auto prefs = m_prefs.now();
     if (!prefs->file) return {};
     Mac &mac = m_common.mac;
     const QDateTime now = wholeSeconds(mac.clock.now());
@@ -35,7 +34,7 @@ QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
 {
     const auto live = co_await m_live.liveValues(savedLive);
     m_prefs.reload();
-    auto profile = captured(name);
+    auto profile = captured(name, m_prefs.now());
     if (profile && !live.isEmpty()) profile->live = live;
     co_return profile;
 }
@@ -56,15 +55,18 @@ QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> fin
 }
 
 // Into the profile as it is now, whatever became of it since it was shown.
-Saved Capture::update(const StoredProfile &into, const std::optional<QSet<QString>> &only)
+Saved Capture::update(const StoredProfile &into, const std::optional<QSet<QString>> &only,
+                      Reading from)
 {
     const StoredProfile latest = m_library.at(into.file).value_or(into);
-    m_prefs.reload();
-    const auto now = captured(latest.profile.name);
-    if (!now) return {Saved::Failed, latest, m_prefs.now()->error.value_or(QString())};
-    const auto unreadable = m_prefs.now()->unreadableFiles;
+    if (!from) {
+        m_prefs.reload();
+        from = m_prefs.now();
+    }
+    const auto now = captured(latest.profile.name, from);
+    if (!now) return {Saved::Failed, latest, from->error.value_or(QString())};
     return m_library.edit(latest, [&](Profile &profile) {
-        profile = ProfileBuilder::updating(profile, *now, only, unreadable);
+        profile = ProfileBuilder::updating(profile, *now, only, from->unreadableFiles);
     });
 }
 
@@ -88,9 +90,9 @@ bool Capture::tellSaved(const Saved &saved)
 }
 
 QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QString>> only,
-                                      std::optional<Note> note)
+                                      std::optional<Note> note, Reading from)
 {
-    const Saved saved = update(into, only);
+    const Saved saved = update(into, only, std::move(from));
     if (!tellSaved(saved)) co_return saved;
     const QString name = quoted(saved.profile.profile.name);
     if (!note)

@@ -14,6 +14,8 @@ struct AtQuit {
 // From Pro Tools into a profile.
 class Capture {
 public:
+    using Reading = std::shared_ptr<const PrefsSnapshot>;
+
     Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
             LiveSettings &live, Rigs &rigs);
 
@@ -26,8 +28,9 @@ public:
         QString title, body;
     };
     // Tells what became of it; `note` instead of the usual notification.
+    // `from`: an earlier reading than the one now.
     QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<QSet<QString>> only = {},
-                                 std::optional<Note> note = {});
+                                 std::optional<Note> note = {}, Reading from = {});
     // Asks; what is missing yet follows at the quit.
     QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked);
     std::optional<AtQuit> atQuit() const { return m_atQuit; }
@@ -38,8 +41,9 @@ public:
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
-    std::optional<Profile> captured(const QString &name) const;
-    Saved update(const StoredProfile &into, const std::optional<QSet<QString>> &only);
+    std::optional<Profile> captured(const QString &name, const Reading &prefs) const;
+    Saved update(const StoredProfile &into, const std::optional<QSet<QString>> &only,
+                 Reading from = {});
     bool tellLocked(const ProfileRef &profile);
     bool tellSaved(const Saved &saved);
     Question updateForVersion(const StoredProfile &profile, const QString &version) const;

@@ -48,6 +48,19 @@ QString numbersFrom(const Setting &setting, const QStringList &spans)
 
 } // namespace
 
+bool PrefsSnapshot::holdsSame(const PrefsSnapshot &other, const QString &label) const
+{
+    return holdSame(current.settings, other.current.settings, label) &&
+           holdSame(files, other.files, label) && holdSame(doubtful, other.doubtful, label);
+}
+
+bool Settled::holds(const QString &label, const PrefsSnapshot &now, const Profile &profileNow) const
+{
+    return labels.contains(label) && now.holdsSame(*prefs, label) &&
+           holdSame(profileNow.settings, profile.settings, label) &&
+           holdSame(profileNow.files, profile.files, label);
+}
+
 Comparison::Comparison(Facts facts) : m_facts(std::move(facts))
 {
     for (const PluginCatalog::Variant &variant : m_facts.plugins->variants)
@@ -103,6 +116,7 @@ QString Comparison::currentValue(const Setting &setting) const
         return FileSettings::describe(
             setting, text == prefs().files.constEnd() ? std::nullopt : std::optional(*text));
     }
+    if (const auto shown = prefs().doubtful.value(setting.label); !shown.isEmpty()) return shown;
     if (prefs().unreadable.contains(setting.label)) return "can't read";
     const auto held = prefs().current.settings.constFind(setting.label);
     return held == prefs().current.settings.constEnd() ? "—" : display(setting, held->spans);
@@ -145,6 +159,8 @@ std::optional<QStringList> Comparison::savedSpans(const Setting &setting,
 
 bool Comparison::differs(const Setting &setting, const Profile &profile) const
 {
+    if (const auto differs = differsInWindow(setting, savedSpans(setting, profile)))
+        return *differs;
     if (prefs().unreadable.contains(setting.label) ||
         prefs().unreadableFiles.contains(setting.label) ||
         prefs().notInThisVersion.contains(setting.label))
@@ -214,21 +230,35 @@ Recall Comparison::recall(const Setting &setting, const Profile &profile) const
     return appRecall(setting);
 }
 
-// A place that isn't the setting's can hold the wanted value by chance, while Pro Tools has
-// another.
+// Where the file's place isn't the setting's, what Pro Tools' own window showed counts. Nothing:
+// that tells nothing.
+std::optional<bool> Comparison::differsInWindow(const Setting &setting,
+                                                const std::optional<QStringList> &wanted) const
+{
+    const auto shown = prefs().doubtful.constFind(setting.label);
+    if (shown == prefs().doubtful.constEnd() || !wanted) return {};
+    const auto outcome = PrefsCheck::compare(setting, *wanted, *shown, {}).outcome;
+    if (outcome == PrefsCheck::Outcome::Matches) return false;
+    return outcome == PrefsCheck::Outcome::Differs ? std::optional(true) : std::nullopt;
+}
+
 void Comparison::mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
                           const QSet<QString> &holdBack) const
 {
-    for (const auto &[label, shown] : prefs().doubtful.asKeyValueRange()) {
+    for (const QString &label : prefs().doubtful.keys()) {
         const Setting *setting = map().setting(label);
-        if (!setting || !plan.unchanged.contains(label)) continue;
-        const QStringList value =
-            prefs().engine->savedSpans(*setting, wanted).value_or(QStringList());
-        if (PrefsCheck::compare(*setting, value, shown, {}).outcome != PrefsCheck::Outcome::Differs)
-            continue;
-        plan.unchanged.removeOne(label);
-        (holdBack.contains(label) ? plan.storedOnly : plan.changes)
-            << MergeEngine::Change{*setting, value, value};
+        if (!setting) continue;
+        const auto value = prefs().engine->savedSpans(*setting, wanted);
+        const auto differs = differsInWindow(*setting, value);
+        if (!differs) continue;
+        const auto isIt = [&](const MergeEngine::Change &one) {
+            return one.setting.label == label;
+        };
+        if (!*differs && plan.changes.removeIf(isIt) + plan.storedOnly.removeIf(isIt))
+            plan.unchanged << label;
+        else if (*differs && plan.unchanged.removeOne(label))
+            (holdBack.contains(label) ? plan.storedOnly : plan.changes)
+                << MergeEngine::Change{*setting, *value, *value};
     }
 }
 
@@ -261,25 +291,37 @@ QList<MergeEngine::Change> Comparison::countedChanges(const MergeEngine::Plan &p
 {
     QList<MergeEngine::Change> counted;
     for (const MergeEngine::Change &change : plan.changes) {
-        const QString &label = change.setting.label;
-        const auto written = m_facts.lastWritten.constFind(label);
-        const bool justWritten =
-            written != m_facts.lastWritten.constEnd() && *written == change.toHex;
-        if (!isSessions(change.setting) && !justWritten && !m_facts.inWindowQueue.contains(label))
+        if (!isSessions(change.setting) && !m_facts.inWindowQueue.contains(change.setting.label))
             counted << change;
     }
     return counted;
 }
 
-Differences Comparison::differences(const Profile &profile) const
+QStringList Comparison::differing(const Profile &profile, const Settled *settled) const
 {
     const MergeEngine::Plan plan = profilePlan(profile);
-    Differences found;
+    QStringList labels;
     for (const MergeEngine::Change &change : countedChanges(plan))
-        found.names << displayTitle(change.setting);
-    found.count = int(found.names.size() + plan.fileChanges.size());
-    for (const QString &label : plan.fileChanges.keys())
-        if (const Setting *setting = map().setting(label)) found.names << displayTitle(*setting);
+        labels << change.setting.label;
+    labels += plan.fileChanges.keys();
+    if (settled)
+        labels.removeIf(
+            [&](const QString &label) { return settled->holds(label, prefs(), profile); });
+    return labels;
+}
+
+QString Comparison::titleOf(const QString &label) const
+{
+    const Setting *setting = map().setting(label);
+    return setting ? displayTitle(*setting) : label;
+}
+
+Differences Comparison::differences(const Profile &profile, const Settled *settled) const
+{
+    Differences found;
+    for (const QString &label : differing(profile, settled))
+        found.names << titleOf(label);
+    found.count = int(found.names.size());
     return found;
 }
 

@@ -19,13 +19,25 @@ struct PrefsSnapshot {
     QSet<QString> notInThisVersion;
     // Label: the value in Pro Tools' own window, where that wasn't what we read here.
     QMap<QString, QString> doubtful;
+    QMap<QString, QString> options;            // of the Options menu, by id
     std::shared_ptr<const MergeEngine> engine; // knows the places learned for this version
+
+    bool holdsSame(const PrefsSnapshot &other, const QString &label) const;
 };
 
 struct Differences {
     int count = 0;
     QStringList names;
     bool operator==(const Differences &) const = default;
+};
+
+// What somebody has decided about, and both sides as they were then.
+struct Settled {
+    std::shared_ptr<const PrefsSnapshot> prefs;
+    Profile profile;
+    QSet<QString> labels;
+
+    bool holds(const QString &label, const PrefsSnapshot &now, const Profile &profileNow) const;
 };
 
 // Profiles against one reading of the preferences, and how settings are shown. A value; any thread.
@@ -36,9 +48,8 @@ public:
         std::shared_ptr<const PluginCatalog::Catalog> plugins;
         QMap<QString, QString> pluginNames; // by id, from wherever one is known
         QMap<QString, Recall> recallDefaults;
-        QMap<QString, QStringList> lastWritten; // label: spans
-        QSet<QString> inWindowQueue;            // labels
-        QString roomDefault;                    // the name of that profile
+        QSet<QString> inWindowQueue; // labels
+        QString roomDefault;         // the name of that profile
     };
     explicit Comparison(Facts facts);
 
@@ -64,13 +75,18 @@ public:
     // Without a file: an empty one.
     MergeEngine::Plan profilePlan(const Profile &profile,
                                   const std::optional<QSet<QString>> &only = {}) const;
-    // Without what a load of the preferences can't change, or has just written.
+    // Without what a load of the preferences can't change.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
-    Differences differences(const Profile &profile) const;
+    // Labels of what a load would change and isn't settled, and how they are told.
+    QStringList differing(const Profile &profile, const Settled *settled = nullptr) const;
+    Differences differences(const Profile &profile, const Settled *settled = nullptr) const;
+    QString titleOf(const QString &label) const;
     // Of the labels that differ, those that a load would change.
     QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;
 
 private:
+    std::optional<bool> differsInWindow(const Setting &setting,
+                                        const std::optional<QStringList> &wanted) const;
     void mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
                   const QSet<QString> &holdBack) const;
     std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
@@ -81,6 +97,15 @@ private:
     QSet<QString> m_installed; // ids of plug-ins
     QList<Setting> m_listed;
 };
+
+template <class Value>
+bool holdSame(const QMap<QString, Value> &a, const QMap<QString, Value> &b, const QString &label)
+{
+    const auto inA = a.constFind(label), inB = b.constFind(label);
+    if (inA == a.constEnd() || inB == b.constEnd())
+        return inA == a.constEnd() && inB == b.constEnd();
+    return *inA == *inB;
+}
 
 // "Changed: A, B and 4 more."; nothing for an empty list.
 std::optional<QString> changedList(const QStringList &names, qsizetype most = 6);

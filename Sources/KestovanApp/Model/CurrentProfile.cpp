@@ -8,9 +8,11 @@ using Questions::quoted;
 
 CurrentProfile::CurrentProfile(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
                                ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
-                               FinderWindows &finder, Capture &capture, Loading &loading)
+                               FinderWindows &finder, Changes &changes, Capture &capture,
+                               Loading &loading)
     : m_common(common), m_signedIn(signedIn), m_library(library), m_drives(drives), m_prefs(prefs),
-      m_live(live), m_surfaces(surfaces), m_finder(finder), m_capture(capture), m_loading(loading)
+      m_live(live), m_surfaces(surfaces), m_finder(finder), m_changes(changes), m_capture(capture),
+      m_loading(loading)
 {
 }
 
@@ -32,21 +34,13 @@ Differences CurrentProfile::differences() const
 {
     const auto watched = m_watched.value();
     const auto profile = watchedProfile();
-    if (!profile || watched->created) return {};
-    const auto by = m_prefs.compare();
-    if (by != m_countedBy || profile != m_countedOf) {
-        m_differences = by->differences(profile->profile);
-        m_countedBy = by;
-        m_countedOf = profile;
-    }
-    return m_differences;
+    return profile && !watched->created ? m_changes.open(*profile) : Differences();
 }
 
 bool CurrentProfile::hasKey() const
 {
     const auto watched = m_watched.value();
-    const auto key = m_signedIn.now().key;
-    return watched && key && sameIgnoringCase(*key, watched->profile.name);
+    return watched && m_signedIn.hasKey(watched->profile.name);
 }
 
 bool CurrentProfile::prefsAttention() const
@@ -171,14 +165,18 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile()
         live = LiveCounts::of(co_await m_live.applyLive(stored->profile, LiveSettings::All));
     if (m_signedIn.now().current != name) co_return; // somebody else by now
     const int count = m_prefs.compare()->differences(stored->profile).count;
-    if (!count) {
+    // What was changed in Pro Tools since it started shows only once it quits.
+    const bool resets = !count && m_library.isRoom(stored->file) && m_common.proTools.now().running;
+    if (!count && !resets) {
         co_await alreadyLoaded(*stored, live);
         co_return;
     }
     if (live.loaded)
         m_common.messages.say("Loaded " + Questions::counted(live.loaded, "live setting") +
                               " for " + quoted(*name));
-    co_await m_loading.requestApply({.source = stored->ref(), .count = count});
+    co_await m_loading.requestApply({.source = stored->ref(),
+                                     .count = count,
+                                     .how = resets ? std::optional(How::AtQuit) : std::nullopt});
 }
 
 QCoro::Task<> CurrentProfile::alreadyLoaded(StoredProfile profile, LiveCounts live)
@@ -255,9 +253,10 @@ QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)
 
 std::optional<LoadRequest> CurrentProfile::watchedLoad() const
 {
-    const auto watched = m_watched.value();
-    if (!watched) return {};
-    return LoadRequest{.source = watched->profile, .count = differences().count};
+    const auto profile = watchedProfile();
+    if (!m_watched.value()) return {};
+    const int count = profile ? m_prefs.compare()->differences(profile->profile).count : 0;
+    return LoadRequest{.source = m_watched.value()->profile, .count = count};
 }
 
 QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)

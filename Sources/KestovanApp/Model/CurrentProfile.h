@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Capture.h"
+#include "KestovanApp/Model/Changes.h"
 #include "KestovanApp/Model/FinderWindows.h"
 #include "KestovanApp/Model/LiveNote.h"
 #include "KestovanApp/Model/Loading.h"
@@ -13,11 +14,11 @@ class CurrentProfile {
 public:
     CurrentProfile(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
                    ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
-                   FinderWindows &finder, Capture &capture, Loading &loading);
+                   FinderWindows &finder, Changes &changes, Capture &capture, Loading &loading);
 
     std::optional<Watched> watched() const { return m_watched; }
     Differences differences() const; // of the watched profile
-    bool hasKey() const;             // the watched profile's own session is open
+    bool hasKey() const;             // its person may keep changes in it
     // The person is to know, or to decide, about preferences.
     bool prefsAttention() const;
 
@@ -60,13 +61,9 @@ private:
     LiveSettings &m_live;
     Surfaces &m_surfaces;
     FinderWindows &m_finder;
+    Changes &m_changes;
     Capture &m_capture;
     Loading &m_loading;
     QProperty<std::optional<Watched>> m_watched;
-
-    // Counted anew when one of these is another.
-    mutable std::shared_ptr<const Comparison> m_countedBy;
-    mutable std::optional<StoredProfile> m_countedOf;
-    mutable Differences m_differences;
     Scope m_scope;
 };

@@ -1,15 +1,5 @@
 #include "KestovanApp/Model/DifferingSettings.h"
 
-template <class Value>
-static bool holdSame(const QMap<QString, Value> &a, const QMap<QString, Value> &b,
-                     const QString &label)
-{
-    const auto inA = a.constFind(label), inB = b.constFind(label);
-    if (inA == a.constEnd() || inB == b.constEnd())
-        return inA == a.constEnd() && inB == b.constEnd();
-    return *inA == *inB;
-}
-
 static bool holdSame(const Profile &a, const Profile &b, const Setting &setting)
 {
     if (setting.storage == Storage::File) return holdSame(a.files, b.files, setting.label);

@@ -16,8 +16,9 @@ std::optional<QString> LiveState::current(const QString &id) const
     return value == values.constEnd() ? std::nullopt : std::optional(*value);
 }
 
-LiveSettings::LiveSettings(Common &common, Library &library)
-    : m_common(common), m_library(library), m_engine(common.mac, common.menus, common.maps.live),
+LiveSettings::LiveSettings(Common &common, Library &library, ProToolsPrefs &prefs)
+    : m_common(common), m_library(library), m_prefs(prefs),
+      m_engine(common.mac, common.menus, common.maps.live),
       m_settings(common.maps.live.settings + MacSettings::settings())
 {
     const auto shown = [&common, &library] {
@@ -76,17 +77,17 @@ QStringList LiveSettings::liveDifferences(const Profile &profile) const
     return ids;
 }
 
-// What Pro Tools held while a session was last open, and the Mac holds now.
-static Values lastValues(const LiveState &state, Mac &mac)
+// What Pro Tools wrote at its end, and the Mac holds now.
+Values LiveSettings::valuesAtQuit() const
 {
-    Values values = state.snapshot.value_or(Values());
-    values.insert(MacSettings(mac).read());
+    Values values = m_prefs.now()->options;
+    values.insert(MacSettings(m_common.mac).read());
     return values;
 }
 
 QStringList LiveSettings::liveChangesAtQuit(const Profile &profile) const
 {
-    const Values values = lastValues(m_now, m_common.mac);
+    const Values values = valuesAtQuit();
     QStringList ids;
     for (const LiveSetting &setting : m_settings) {
         const auto value = values.constFind(setting.id);
@@ -104,8 +105,6 @@ QCoro::Task<> LiveSettings::refreshLive()
     now.reading.reset();
     now.error.reset();
     now.starting = false;
-    const Run run = m_common.proTools.now();
-    if (run.running && run.number != m_snapshotRun) now.snapshot.reset();
     if (ProTools::isRunning(m_common.mac.workspace) && m_common.menus.isTrusted(false)) {
         try {
             now.reading =
@@ -121,9 +120,6 @@ QCoro::Task<> LiveSettings::refreshLive()
             now.reading.reset();
             now.error.reset();
             now.starting = false;
-        } else if (now.reading && now.reading->sessionOpen == true) {
-            now.snapshot = now.reading->values;
-            m_snapshotRun = m_common.proTools.now().number;
         }
     }
     m_now = now;
@@ -202,7 +198,7 @@ QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<Q
 
 Saved LiveSettings::saveLiveValues(const StoredProfile &profile, const QStringList &ids)
 {
-    const Values values = lastValues(m_now, m_common.mac);
+    const Values values = valuesAtQuit();
     return m_library.edit(profile, [&](Profile &changed) {
         Values live = changed.live.value_or(Values());
         for (const QString &id : ids)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "KestovanApp/Model/Library.h"
 #include "KestovanApp/Model/OneAtATime.h"
+#include "KestovanApp/Model/ProToolsPrefs.h"
 #include "KestovanKit/ProTools/LiveEngine.h"
 #include "KestovanKit/Profiles/MacSettings.h"
 
@@ -10,7 +10,6 @@ struct LiveState {
     std::optional<QString> error;
     bool starting = false; // the error is that Pro Tools hasn't finished starting
     MacSettings::Values mac;
-    std::optional<LiveEngine::Values> snapshot; // while a session was last open
     bool operator==(const LiveState &) const = default;
 
     // Whether Pro Tools' Options menu can be compared and set.
@@ -25,7 +24,7 @@ struct LiveOutcome {
 // The settings of Pro Tools' Options menu and the Mac's own.
 class LiveSettings {
 public:
-    LiveSettings(Common &common, Library &library);
+    LiveSettings(Common &common, Library &library, ProToolsPrefs &prefs);
 
     enum Which {
         All,
@@ -47,7 +46,7 @@ public:
     // What to store now.
     QCoro::Task<QMap<QString, QString>> liveValues(std::optional<QMap<QString, QString>> saved);
     QCoro::Task<Saved> saveLive(StoredProfile profile, std::optional<QSet<QString>> only = {});
-    // After a quit: from the snapshot.
+    // After a quit.
     [[nodiscard]] Saved saveLiveValues(const StoredProfile &profile, const QStringList &ids);
 
     // These tell the person what became of it.
@@ -57,6 +56,7 @@ public:
 private:
     QCoro::Task<> readWhenReady();
     void tellSaved(const Saved &saved);
+    QMap<QString, QString> valuesAtQuit() const;
     bool savedHere(const Profile &profile) const;
     bool differs(const LiveSetting &setting, const Profile &profile,
                  const std::optional<QString> &now) const;
@@ -66,11 +66,11 @@ private:
 
     Common &m_common;
     Library &m_library;
+    ProToolsPrefs &m_prefs;
     const LiveEngine m_engine;
     const QList<LiveSetting> m_settings;
     QProperty<LiveState> m_now;
-    int m_asked = 0;       // readings; the last one asked for is the one that stays
-    int m_snapshotRun = 0; // of Pro Tools
+    int m_asked = 0; // readings; the last one asked for is the one that stays
     OneAtATime m_menu;
     bool m_waitsForStart = false;
     QObject m_following;

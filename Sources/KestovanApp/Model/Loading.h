@@ -116,7 +116,7 @@ private:
     QString backupLabel(const QString &reason) const;
     void queueForWindow(const WindowQueue &more, const std::optional<QSet<QString>> &only);
     void setLastApply(std::optional<UndoInfo> undo);
-    void forgetWritten();
+    void forgetQueue();
     QCoro::Task<> offerToShow(QString file, QStringList notLoaded);
     QCoro::Task<> loadSurfaces(Profile profile, std::optional<QSet<QString>> only);
 

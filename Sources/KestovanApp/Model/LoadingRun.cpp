@@ -104,10 +104,6 @@ QStringList Loading::writePlan(const MergeEngine::Plan &plan, const QString &pro
         throw;
     }
     setLastApply(replaced);
-    QMap<QString, QStringList> written;
-    for (const MergeEngine::Change &change : plan.changes)
-        written.insert(change.setting.label, change.toHex);
-    m_prefs.setLastWritten(written);
     m_prefs.reload();
     const auto file = m_prefs.now()->file;
     return file ? prefsWriter().notAsWritten(plan, *file) : QStringList();
@@ -135,10 +131,9 @@ void Loading::setLastApply(std::optional<UndoInfo> undo)
     m_lastApply = std::move(undo);
 }
 
-// The last load no longer speaks for what the preferences hold.
-void Loading::forgetWritten()
+// What the last load left to the window isn't wanted any more.
+void Loading::forgetQueue()
 {
-    m_prefs.setLastWritten({});
     m_prefs.setWindowQueue(std::nullopt);
     m_prefs.reload();
 }
@@ -154,7 +149,7 @@ QCoro::Task<LoadOutcome> Loading::load(Backup backup)
         co_return outcome;
     }
     m_common.settings.lastLoadedProfile.set(std::nullopt);
-    forgetWritten();
+    forgetQueue();
     m_common.messages.notify("Reverted to " + backup.name,
                              "Pro Tools will use these settings the next time it starts.");
     co_return outcome;
@@ -173,7 +168,7 @@ QCoro::Task<LoadOutcome> Loading::load(Undo)
         co_return outcome;
     }
     setLastApply({});
-    forgetWritten();
+    forgetQueue();
     m_common.messages.say("Previous preferences restored");
     m_common.messages.notify(
         "Previous preferences restored",

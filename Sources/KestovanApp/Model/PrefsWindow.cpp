@@ -155,9 +155,7 @@ QCoro::Task<PrefsWindow::Result> PrefsWindow::readBack(QList<Entry> entries)
         }
         result.shown.insert(setting.label, *text);
         const auto item = PrefsCheck::compare(setting, entries[i].hex, *text, display);
-        if (item.outcome == PrefsCheck::Outcome::Matches)
-            result.taken.insert(setting.label, entries[i].hex);
-        else
+        if (item.outcome != PrefsCheck::Outcome::Matches)
             result.refused << title + " (shows " + *text + ")";
     }
     co_return result;
@@ -193,11 +191,7 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
     if (before && after) learn(toLearn, *before, *after, result.shown);
     forget(entries, profile);
     // Where its place stays unknown, the file never shows that it was set.
-    auto written = m_prefs.lastWritten();
-    for (const auto &[label, hex] : result.taken.asKeyValueRange())
-        if (doubtful.contains(label) && !m_prefs.learned().contains(label))
-            written.insert(label, hex);
-    m_prefs.setLastWritten(written);
+    m_prefs.shownInWindow(result.shown);
     m_prefs.reload();
 
     const qsizetype refused = result.refused.size();

@@ -30,9 +30,8 @@ private:
         bool othersWait = false; // for the session to close
     };
     struct Result {
-        QMap<QString, QString> shown;     // label: what the window showed afterwards
-        QMap<QString, QStringList> taken; // label: the value it has now
-        QStringList refused;              // a line each
+        QMap<QString, QString> shown; // label: what the window showed afterwards
+        QStringList refused;          // a line each
     };
 
     QCoro::Task<bool> sessionIsOpen();

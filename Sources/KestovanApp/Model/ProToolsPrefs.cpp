@@ -24,8 +24,8 @@ struct LearnedPositions {
 bool operator==(const Comparison::Facts &a, const Comparison::Facts &b)
 {
     return a.prefs == b.prefs && a.plugins == b.plugins && a.pluginNames == b.pluginNames &&
-           a.recallDefaults == b.recallDefaults && a.lastWritten == b.lastWritten &&
-           a.inWindowQueue == b.inWindowQueue && a.roomDefault == b.roomDefault;
+           a.recallDefaults == b.recallDefaults && a.inWindowQueue == b.inWindowQueue &&
+           a.roomDefault == b.roomDefault;
 }
 
 // Whether nothing that a person could see has changed.
@@ -147,6 +147,25 @@ QMap<QString, QString> ProToolsPrefs::doubtful(const std::optional<QString> &ver
     return shown;
 }
 
+// Pro Tools writes these into its preferences, too.
+QMap<QString, QString> ProToolsPrefs::options(const PrefsFile &file) const
+{
+    QMap<QString, QString> values;
+    for (const LiveSetting &setting : m_common.maps.live.settings) {
+        if (!setting.prefs || !setting.prefs->proven) continue;
+        try {
+            QStringList held;
+            for (const SpanRef &span : setting.prefs->spans)
+                held << file.hex(span);
+            const QString value = setting.prefs->values.key(held);
+            if (!value.isEmpty()) values.insert(setting.id, value);
+        } catch (const PrefsError &) {
+            // This version keeps it elsewhere.
+        }
+    }
+    return values;
+}
+
 std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
 {
     Mac &mac = m_common.mac;
@@ -169,6 +188,7 @@ std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
     }
     const PrefsFile &file = *now->file;
     now->current = now->engine->capture(file).preferences;
+    now->options = options(file);
     now->unreadable = now->engine->untrusted(file);
     const QString note = "Check Against Pro Tools found " + AppName(mac).display() +
                          " reads this differently in this Pro Tools version - it loads through Pro "
@@ -330,15 +350,19 @@ void ProToolsPrefs::setWindowQueue(std::optional<WindowQueue> queue)
     }
 }
 
-void ProToolsPrefs::setLastWritten(QMap<QString, QStringList> spans)
-{
-    m_lastWritten = std::move(spans);
-}
-
 void ProToolsPrefs::setPrefsCheck(PrefsCheck::Report report)
 {
     store(checkFile, encode(report));
     m_check = std::move(report);
+}
+
+void ProToolsPrefs::shownInWindow(const QMap<QString, QString> &values)
+{
+    auto check = m_check.value();
+    if (!check) return;
+    for (PrefsCheck::Item &item : check->items)
+        if (values.contains(item.label)) item.window = values[item.label];
+    setPrefsCheck(*check);
 }
 
 Comparison::Facts ProToolsPrefs::facts() const
@@ -349,7 +373,6 @@ Comparison::Facts ProToolsPrefs::facts() const
             m_plugins,
             pluginNames(),
             m_common.settings.recallDefaults.value(),
-            m_lastWritten,
             QSet<QString>(queued.begin(), queued.end()),
             ProfilePlaces::roomName};
 }

@@ -44,11 +44,9 @@ public:
 
     std::optional<WindowQueue> windowQueue() const { return m_queue; }
     void setWindowQueue(std::optional<WindowQueue> queue);
-    // Label: spans. Differences from these don't count.
-    QMap<QString, QStringList> lastWritten() const { return m_lastWritten; }
-    void setLastWritten(QMap<QString, QStringList> spans);
     std::optional<PrefsCheck::Report> prefsCheck() const { return m_check; }
     void setPrefsCheck(PrefsCheck::Report report);
+    void shownInWindow(const QMap<QString, QString> &values); // since that check; by label
     // Where settings lie in this version of Pro Tools, found out by setting them.
     const QMap<QString, QList<SpanRef>> &learned() const { return m_learned; }
     void addLearned(const QMap<QString, QList<SpanRef>> &spans);
@@ -62,6 +60,7 @@ private:
     bool store(const char *name, const QByteArray &bytes);
     void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
     QMap<QString, QString> doubtful(const std::optional<QString> &version) const;
+    QMap<QString, QString> options(const PrefsFile &file) const;
     std::shared_ptr<PrefsSnapshot> read() const;
     Comparison::Facts facts() const;
 
@@ -71,7 +70,6 @@ private:
     QProperty<std::shared_ptr<const PrefsSnapshot>> m_now;
     QProperty<std::shared_ptr<const PluginCatalog::Catalog>> m_plugins;
     QProperty<std::optional<WindowQueue>> m_queue;
-    QProperty<QMap<QString, QStringList>> m_lastWritten;
     QProperty<std::optional<PrefsCheck::Report>> m_check;
     QMap<QString, QList<SpanRef>> m_learned;
 

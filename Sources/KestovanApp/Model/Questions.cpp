@@ -34,10 +34,10 @@ Question quitToUndo()
             {"Quit & Relaunch", "Cancel"}};
 }
 
-Question saveFavorites(const QString &profile, const QStringList &changed)
+Question saveChanged(const QString &what, const QString &profile, const QStringList &changed)
 {
-    return {"Favorites and shortcuts changed while working as " + quoted(profile) +
-                ". Save them to " + quoted(profile) + "?",
+    return {what + " changed while working as " + quoted(profile) + ". Save them to " +
+                quoted(profile) + "?",
             "Changed: " + changed.join(", ") + ".",
             {"Save to " + quoted(profile), "Don't Save"}};
 }

@@ -23,7 +23,8 @@ inline bool yes(const Answer &answer)
 
 Question saveRoomDefault(const QString &verb, bool proToolsRunning);
 Question quitToUndo();
-Question saveFavorites(const QString &profile, const QStringList &changed);
+// `what`: "Favorites and shortcuts".
+Question saveChanged(const QString &what, const QString &profile, const QStringList &changed);
 Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart);
 Question createProfile(const QString &marker, const QString &display);
 Question showSkipped(const QStringList &lines);

@@ -72,7 +72,7 @@ QCoro::Task<Outcome> RoomDefault::signOut()
     m_library.select(room->file);
     co_await m_current.applyCurrentProfile();
     // What still waits, or was refused, has been told.
-    if (!m_prefs.compare()->differences(room->profile).count)
+    if (!m_loading.waiting().load && !m_prefs.compare()->differences(room->profile).count)
         m_common.messages.say("Room reset to " + quoted(room->profile.name));
     co_return {};
 }

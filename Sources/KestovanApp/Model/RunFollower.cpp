@@ -3,11 +3,11 @@
 using Questions::counted, Questions::quoted;
 
 RunFollower::RunFollower(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
-                         PrefsWindow &window, LiveSettings &live, Surfaces &surfaces, Rigs &rigs,
+                         PrefsWindow &window, LiveSettings &live, Rigs &rigs, Changes &changes,
                          Capture &capture, Loading &loading, CurrentProfile &current,
                          SessionFollower &sessions, RoomDefault &room)
     : m_common(common), m_signedIn(signedIn), m_library(library), m_prefs(prefs), m_window(window),
-      m_live(live), m_surfaces(surfaces), m_rigs(rigs), m_capture(capture), m_loading(loading),
+      m_live(live), m_rigs(rigs), m_changes(changes), m_capture(capture), m_loading(loading),
       m_current(current), m_sessions(sessions), m_room(room)
 {
 }
@@ -53,6 +53,7 @@ QCoro::Task<> RunFollower::proToolsLaunched()
     m_ending = false;
     keepOrTell(m_loading.take());
     m_current.clearWatchedProfile();
+    m_changes.proToolsStarted();
     if (follows)
         checkPrefsAtLaunch();
     else
@@ -110,7 +111,7 @@ QCoro::Task<> RunFollower::proToolsQuit()
 QCoro::Task<> RunFollower::quitWork(Run quit)
 {
     const auto isOver = [&] { return !m_common.proTools.still(quit); };
-    m_prefs.reload();
+    m_changes.proToolsEnded();
     co_await m_capture.updateAtQuit();
     if (isOver()) co_return;
     m_ending = false;
@@ -122,12 +123,13 @@ QCoro::Task<> RunFollower::quitWork(Run quit)
     m_prefs.keepVersionSample();
     if (co_await m_capture.offerUpdateForNewVersion()) m_current.clearWatchedProfile();
     if (isOver()) co_return;
-    co_await offerFavorites(m_loading.waiting(), quit);
+    co_await offerToLeavers(m_loading.waiting(), quit);
     if (isOver()) co_return;
     if (co_await continueLoad(m_loading.take(), quit)) co_return;
     const auto watched = m_current.watched();
-    if (m_common.settings.watchSessions.value() && watched && watched->askAtQuit)
-        co_await offerChanges(quit);
+    if (m_common.settings.watchSessions.value() && watched &&
+        !co_await offerChanges(*watched, quit))
+        co_return; // the room would lose them
     if (isOver()) co_return;
     const bool skip = std::exchange(m_skipRoomOnce, false);
     if (skip || !m_common.settings.loadRoomAtQuit.value()) co_return;
@@ -150,50 +152,35 @@ QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting, Run quit)
     co_return true;
 }
 
-// Another profile may have been loaded since the person was asked.
-bool RunFollower::holds(const std::shared_ptr<const PrefsSnapshot> &asked, const QString &profile)
+// Somebody else's preferences come next, or somebody else works here now.
+QCoro::Task<> RunFollower::offerToLeavers(Waiting waiting, Run quit)
 {
     m_prefs.reload();
-    if (m_prefs.now() == asked) return true;
-    m_common.messages.showError("Couldn't update " + quoted(profile),
-                                "Pro Tools' preferences have changed since you were asked. Nothing "
-                                "was saved.");
-    return false;
-}
-
-// Favourites, shortcuts and presets are written at the quit: whose session was open first in this
-// run made them.
-QCoro::Task<> RunFollower::offerFavorites(Waiting waiting, Run quit)
-{
-    const auto owner = m_signedIn.takeFirstKey();
-    const auto profile = owner ? m_library.storedProfile(*owner) : std::nullopt;
-    if (!profile) co_return;
-    const auto *queued =
-        waiting.load ? std::get_if<ProfileRef>(&waiting.load->load.source) : nullptr;
-    if (queued && queued->file == profile->file) co_return;
     const auto watched = m_current.watched();
-    if (!waiting.load && watched && watched->profile.file == profile->file && m_current.hasKey())
-        co_return; // all its changes are asked about together
-    m_prefs.reload();
-    const auto asked = m_prefs.now();
-    const auto compared = m_prefs.compare();
-    const auto plan = compared->profilePlan(profile->profile, quitOnlyLabels());
-    QStringList labels, titles;
-    for (const MergeEngine::Change &change : plan.changes)
-        labels << change.setting.label;
-    labels += plan.fileChanges.keys();
-    if (labels.isEmpty()) co_return;
-    for (const QString &label : labels) {
-        const Setting *setting = compared->map().setting(label);
-        titles << (setting ? compared->displayTitle(*setting) : label);
+    const QStringList worked = m_signedIn.now().worked;
+    for (const QString &name : worked) {
+        const auto profile = m_library.storedProfile(name);
+        const bool isCurrent = profile && watched && watched->profile.file == profile->file;
+        // All that their profile lacks is asked about together; or they only came to load it.
+        if (!profile || (isCurrent && (!waiting.load || name != worked.first()))) continue;
+        const Unkept changed = m_changes.unkept(*profile, true);
+        if (changed.prefs.isEmpty()) continue;
+        const QSet<QString> labels(changed.prefs.begin(), changed.prefs.end());
+        const QString what =
+            quitOnlyLabels().contains(labels) ? "favorites and shortcuts" : "preferences";
+        const Answer answer = co_await m_common.messages.ask(
+            m_scope, Questions::saveChanged(what.left(1).toUpper() + what.mid(1),
+                                            profile->profile.name, changed.titles));
+        if (!m_common.proTools.still(quit)) co_return;
+        if (!Questions::yes(answer))
+            m_changes.leave(*profile, changed);
+        else
+            co_await m_capture.savePrefs(
+                *profile, labels,
+                Capture::Note{"Saved " + what + " to " + quoted(profile->profile.name),
+                              "Changed: " + changed.titles.join(", ") + "."},
+                changed.from);
     }
-    const QString name = profile->profile.name;
-    const Answer answer =
-        co_await m_common.messages.ask(m_scope, Questions::saveFavorites(name, titles));
-    if (!Questions::yes(answer) || !m_common.proTools.still(quit) || !holds(asked, name)) co_return;
-    co_await m_capture.savePrefs(*profile, QSet<QString>(labels.begin(), labels.end()),
-                                 Capture::Note{"Saved favorites and shortcuts to " + quoted(name),
-                                               "Changed: " + titles.join(", ") + "."});
 }
 
 // "3 changed preferences and 1 changed live setting"
@@ -206,79 +193,83 @@ static QString changesText(int prefs, qsizetype eucon, qsizetype live)
     return what.join(" and ");
 }
 
-QCoro::Task<> RunFollower::offerChanges(Run quit)
+QCoro::Task<bool> RunFollower::offerChanges(Watched watched, Run quit)
 {
-    const auto watched = m_current.watched();
-    const auto profile = m_library.at(watched->profile.file);
-    if (!profile) co_return;
-    if (watched->created) { // it began as Pro Tools was: so it goes on
-        co_await m_current.answer(PrefsAnswer::Update);
-        co_return;
-    }
+    const auto profile = m_library.at(watched.profile.file);
+    if (!profile) co_return true;
     m_prefs.reload();
-    const auto asked = m_prefs.now();
-    if (!asked->file) co_return;
+    if (!m_prefs.now()->file) co_return true;
     const QString name = profile->profile.name;
-    const int prefs = m_current.differences().count;
-    const qsizetype eucon = m_surfaces.changes(profile->profile).size();
-    const int both = prefs + int(eucon);
-    const QStringList live = m_live.liveChangesAtQuit(profile->profile);
-    if (!both && live.isEmpty()) {
-        m_common.messages.say("Pro Tools matches " + quoted(name));
+    const Unkept changed = m_changes.unkept(*profile, !watched.askAtQuit);
+    if (watched.created) // it began as Pro Tools was: so it goes on
+        co_return co_await keepChanges(*profile, {Questions::AtQuitAnswer::Update}, changed);
+    const auto tell = [&](const QString &what, qsizetype count) {
+        m_common.messages.say(what + (count == 1 ? " differs from " : " differ from ") +
+                              quoted(name));
+    };
+    const int prefs = int(changed.prefs.size() + changed.eucon), live = int(changed.live.size());
+    if (!prefs && !live) {
+        if (const int left = m_prefs.compare()->differences(profile->profile).count)
+            tell(counted(left, "preference"), left);
+        else
+            m_common.messages.say("Pro Tools matches " + quoted(name));
         m_current.clearWatchedProfile();
-        co_return;
+        co_return true;
     }
-    m_current.expect(both);
+    m_current.expect(prefs);
     QStringList parts;
-    if (both) parts << counted(both, "preference");
-    if (!live.isEmpty()) parts << counted(live.size(), "live setting");
-    m_common.messages.say(parts.join(" and ") +
-                          (both + live.size() == 1 ? " differs from " : " differ from ") +
-                          quoted(name));
-    if (!m_current.hasKey()) co_return;
+    if (prefs) parts << counted(prefs, "preference");
+    if (live) parts << counted(live, "live setting");
+    tell(parts.join(" and "), prefs + live);
+    if (!m_current.hasKey()) co_return true;
 
     const auto room =
         m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;
-    const Questions::QuitFacts facts{.profile = name,
-                                     .prefs = both,
-                                     .live = int(live.size()),
-                                     .what = changesText(prefs, eucon, live.size()),
-                                     .room =
-                                         room ? std::optional(room->profile.name) : std::nullopt,
-                                     .manualChangesDone = watched->manualChangesDone};
+    const Questions::QuitFacts facts{
+        .profile = name,
+        .prefs = prefs,
+        .live = live,
+        .what = changesText(int(changed.prefs.size()), changed.eucon, live),
+        .room = room ? std::optional(room->profile.name) : std::nullopt,
+        .manualChangesDone = watched.manualChangesDone};
     const auto answer = Questions::quitChangesAnswer(
         co_await m_common.messages.ask(m_scope, Questions::quitChanges(facts)), facts);
-    if (!m_common.proTools.still(quit)) co_return;
-    if (answer.what == Questions::AtQuitAnswer::Update && !holds(asked, name)) co_return;
-    co_await keepChanges(*profile, answer, both, live);
+    if (!m_common.proTools.still(quit)) co_return true;
+    co_return co_await keepChanges(*profile, answer, changed);
 }
 
-QCoro::Task<> RunFollower::keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
-                                       int prefs, QStringList live)
+QCoro::Task<bool> RunFollower::keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
+                                           Unkept changed)
 {
     const QString name = quoted(profile.profile.name);
+    const bool prefs = !changed.prefs.isEmpty() || changed.eucon;
     if (answer.what == Questions::AtQuitAnswer::Ignore) {
+        m_changes.leave(profile, changed);
         m_current.keepWatching();
-        co_return;
+        co_return true;
     }
     if (answer.what == Questions::AtQuitAnswer::Revert) {
         if (prefs)
             co_await m_current.answer(PrefsAnswer::Load);
         else
             m_current.clearWatchedProfile();
-        co_return;
+        co_return true;
     }
-    const bool takesLive = answer.live && !live.isEmpty(), takesPrefs = answer.prefs && prefs;
+    const bool takesLive = answer.live && !changed.live.isEmpty(),
+               takesPrefs = answer.prefs && prefs;
     if (takesLive) {
-        const Saved saved = m_live.saveLiveValues(profile, live);
-        if (!saved)
+        const Saved saved = m_live.saveLiveValues(profile, changed.live);
+        if (!saved) {
             m_common.messages.showError("Couldn't update " + name, saved.why);
-        else
-            profile = saved.profile;
-        if (saved && !takesPrefs)
+            co_return false;
+        }
+        profile = saved.profile;
+        if (!takesPrefs)
             m_common.messages.notify("Updated " + name,
-                                     "Saved " + counted(live.size(), "live setting") + ".");
+                                     "Saved " + counted(changed.live.size(), "live setting") + ".");
     }
-    if (takesPrefs) co_await m_capture.savePrefs(profile);
+    if (takesPrefs && !co_await m_capture.savePrefs(profile, changed.only, {}, changed.from))
+        co_return false;
     m_current.clearWatchedProfile();
+    co_return true;
 }

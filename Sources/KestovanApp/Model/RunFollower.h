@@ -15,7 +15,7 @@ struct TrashRequest {
 class RunFollower {
 public:
     RunFollower(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
-                PrefsWindow &window, LiveSettings &live, Surfaces &surfaces, Rigs &rigs,
+                PrefsWindow &window, LiveSettings &live, Rigs &rigs, Changes &changes,
                 Capture &capture, Loading &loading, CurrentProfile &current,
                 SessionFollower &sessions, RoomDefault &room);
 
@@ -32,14 +32,14 @@ private:
     void keepOrTell(const Waiting &lost);
     // Each ends once Pro Tools has started again since that quit.
     QCoro::Task<> quitWork(Run quit);
-    QCoro::Task<> offerFavorites(Waiting waiting, Run quit);
+    QCoro::Task<> offerToLeavers(Waiting waiting, Run quit);
     QCoro::Task<bool> continueLoad(Waiting waiting, Run quit); // false: nothing waited
-    QCoro::Task<> offerChanges(Run quit);
-    QCoro::Task<> keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer, int prefs,
-                              QStringList live);
+    // False: what was to be kept couldn't be.
+    QCoro::Task<bool> offerChanges(Watched watched, Run quit);
+    QCoro::Task<bool> keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
+                                  Unkept changed);
     QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});
     QCoro::Task<QString> startAfterTrash(LoadRequest load);
-    bool holds(const std::shared_ptr<const PrefsSnapshot> &asked, const QString &profile);
     bool isClosed() const;
 
     Common &m_common;
@@ -48,8 +48,8 @@ private:
     ProToolsPrefs &m_prefs;
     PrefsWindow &m_window;
     LiveSettings &m_live;
-    Surfaces &m_surfaces;
     Rigs &m_rigs;
+    Changes &m_changes;
     Capture &m_capture;
     Loading &m_loading;
     CurrentProfile &m_current;

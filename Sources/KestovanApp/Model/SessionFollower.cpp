@@ -342,9 +342,10 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     change([](Followed &now) { now.approval.reset(); });
     m_library.select(profile.file);
     const QString here = session.name() + " → " + name;
-    if (count && report.switched) { // EuControl's part comes with the load
+    const int all = m_prefs.compare()->differences(profile.profile).count;
+    if (all && report.switched) { // EuControl's part comes with the load
         m_common.messages.say(here + ": restarting Pro Tools to load " +
-                              counted(count, "preference"));
+                              counted(all, "preference"));
         co_await m_current.answer(PrefsAnswer::Restart);
         co_return;
     }

@@ -11,6 +11,12 @@ bool same(const std::optional<QString> &a, const QString &b)
     return a && sameIgnoringCase(*a, b);
 }
 
+bool contains(const QStringList &names, const QString &name)
+{
+    return std::ranges::any_of(names,
+                               [&](const QString &one) { return sameIgnoringCase(one, name); });
+}
+
 } // namespace
 
 QString nameKey(const QString &name)
@@ -30,10 +36,16 @@ void SignedIn::change(const std::function<void(Standing &)> &change)
     m_now = std::move(now);
 }
 
+bool SignedIn::hasKey(const QString &name) const
+{
+    const Standing now = m_now;
+    return same(now.key, name) || (!m_common.proTools.now().running && contains(now.worked, name));
+}
+
 bool SignedIn::unlockedByName(const QString &name) const
 {
     const Standing now = m_now;
-    if (same(now.key, name)) return true;
+    if (hasKey(name)) return true;
     if (!m_common.settings.watchSessions.value()) return false;
     if (now.made.contains(nameKey(name))) return true;
     if (!same(now.keySession, name)) return false;
@@ -72,7 +84,8 @@ void SignedIn::setKey(std::optional<QString> name)
     const auto before = now().key;
     change([&](Standing &now) {
         now.key = name;
-        if (!now.firstKey) now.firstKey = name;
+        if (!m_common.proTools.now().running) now.worked.clear();
+        if (name && !contains(now.worked, *name)) now.worked << *name;
     });
     if (name && name != before) unlocked.notify(*name);
 }
@@ -100,8 +113,10 @@ void SignedIn::made(const QString &name)
 void SignedIn::renamed(const QString &from, const QString &to)
 {
     change([&](Standing &now) {
-        for (auto *held : {&now.current, &now.key, &now.keySession, &now.firstKey})
+        for (auto *held : {&now.current, &now.key, &now.keySession})
             if (same(*held, from)) *held = to;
+        for (QString &name : now.worked)
+            if (sameIgnoringCase(name, from)) name = to;
         if (now.made.remove(nameKey(from))) now.made << nameKey(to);
     });
     m_common.settings.currentProfileName.set(now().current);
@@ -117,12 +132,8 @@ void SignedIn::gone(const QString &name)
 
 void SignedIn::forgetRun()
 {
-    change([](Standing &now) { now.key = now.firstKey = {}; });
-}
-
-std::optional<QString> SignedIn::takeFirstKey()
-{
-    const auto name = now().firstKey;
-    change([](Standing &now) { now.firstKey = {}; });
-    return name;
+    change([](Standing &now) {
+        now.key = {};
+        now.worked.clear();
+    });
 }

@@ -7,7 +7,7 @@ struct Standing {
     std::optional<QString> current;    // who works here
     std::optional<QString> key;        // whose session is open
     std::optional<QString> keySession; // unlocked by a session file that the person chose
-    std::optional<QString> firstKey;   // of this run of Pro Tools: owner of new favourites
+    QStringList worked;                // whose sessions were open in this run of Pro Tools
     QSet<QString> made;                // in this run of the program; keys as `nameKey` makes them
     bool operator==(const Standing &) const = default;
 };
@@ -26,6 +26,9 @@ public:
                                   const QString &verb = QStringLiteral("changed")) const;
     bool isUnlocked(const ProfileRef &profile) const { return !locked(profile); }
 
+    // Whose session is open; after a quit, whose were: what they changed is theirs to keep.
+    bool hasKey(const QString &name) const;
+
     void become(std::optional<QString> name); // by CurrentProfile::make only
     void setKey(std::optional<QString> name);
     void setKeySession(std::optional<QString> name);
@@ -34,7 +37,6 @@ public:
     void renamed(const QString &from, const QString &to);
     void gone(const QString &name); // its last file: whatever unlocked it ends
     void forgetRun();               // of Pro Tools
-    std::optional<QString> takeFirstKey();
 
     Event<QString> unlocked; // to Drives: compares the copies
 

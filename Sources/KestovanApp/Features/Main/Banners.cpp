@@ -144,7 +144,7 @@ int extraListedDifferences(const AppModel &model)
     if (!selected || !watched || selected->file != watched->profile.file) return 0;
     const Profile shown = model.draft.shownProfile().value_or(selected->profile);
     return std::max(0, int(model.prefs.suggestedTicks(shown).size()) -
-                           model.current.differences().count);
+                           model.prefs.compare()->differences(selected->profile).count);
 }
 
 QList<Part> mainBanners(AppModel &model)
