@@ -7,6 +7,33 @@
 #include <optional>
 #include <type_traits>
 
+// What work gave or threw, taken from one thread to another.
+template <class T>
+class Handover {
+public:
+    template <class Work>
+    void take(Work &work)
+    {
+        try {
+            if constexpr (std::is_void_v<T>)
+                work();
+            else
+                m_value = work();
+        } catch (...) {
+            m_error = std::current_exception();
+        }
+    }
+    T give()
+    {
+        if (m_error) std::rethrow_exception(m_error);
+        if constexpr (!std::is_void_v<T>) return std::move(*m_value);
+    }
+
+private:
+    std::optional<std::conditional_t<std::is_void_v<T>, bool, T>> m_value;
+    std::exception_ptr m_error;
+};
+
 // Blocking work away from the main thread.
 class Background {
 public:
@@ -26,29 +53,12 @@ public:
     template <class Work, class T = std::invoke_result_t<Work>>
     QCoro::Task<T> off(Scope &scope, Queue queue, Work work)
     {
-        struct Outcome {
-            std::optional<std::conditional_t<std::is_void_v<T>, bool, T>> value;
-            std::exception_ptr error;
-        };
-        const auto outcome = std::make_shared<Outcome>();
+        const auto result = std::make_shared<Handover<T>>();
         co_await scope.wait([&](std::function<void()> resume) {
             return run(
-                queue,
-                [outcome, work = std::move(work)]() mutable {
-                    try {
-                        if constexpr (std::is_void_v<T>) {
-                            work();
-                            outcome->value = true;
-                        } else {
-                            outcome->value = work();
-                        }
-                    } catch (...) {
-                        outcome->error = std::current_exception();
-                    }
-                },
+                queue, [result, work = std::move(work)]() mutable { result->take(work); },
                 std::move(resume));
         });
-        if (outcome->error) std::rethrow_exception(outcome->error);
-        if constexpr (!std::is_void_v<T>) co_return std::move(*outcome->value);
+        co_return result->give();
     }
 };

@@ -79,8 +79,8 @@ public:
     virtual void create(const QString &path, const QByteArray &bytes) = 0;
     // At the end of the file, made when missing, in one write.
     virtual void append(const QString &path, const QByteArray &bytes) = 0;
-    // `with` takes the place of `path` in one step, and keeps its permissions and attributes.
-    // A link at `path` stays; what it points at is replaced.
+    // `with` takes the place of `path` in one step, and keeps its permissions and attributes; what
+    // was there lies at `with` then. A link at `path` stays; what it points at is replaced.
     virtual void replaceItem(const QString &path, const QString &with) = 0;
     // Files and whole folders, with their dates and permissions; refuses an existing target.
     virtual void copy(const QString &from, const QString &to) = 0;

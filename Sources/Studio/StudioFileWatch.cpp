@@ -60,23 +60,30 @@ public:
     }
     ~Watcher() override
     {
-        if (m_far) m_far->deleteLater();
+        for (const auto &[volume, lookout] : m_far)
+            lookout->deleteLater();
     }
 
     void watch(const QStringList &paths) override
     {
-        QStringList near, far;
+        QStringList near;
+        std::map<QString, QStringList> far;
+        for (const auto &[volume, lookout] : m_far)
+            far[volume] = {};
         for (const QString &path : paths)
-            (Reachability::mayTakeLong(path) ? far : near) << path;
+            (Reachability::mayTakeLong(path) ? far[Reachability::volumeOf(path)] : near) << path;
         m_near.watch(near);
-        if (!m_far && !far.isEmpty()) m_far = m_files.onDrives(new Lookout(m_files, farNoticed()));
-        onDrives([far](Lookout &lookout) { lookout.watch(far); });
+        for (const auto &[volume, there] : far) {
+            Lookout *&lookout = m_far[volume];
+            if (!lookout) lookout = m_files.onDrive(volume, new Lookout(m_files, farNoticed()));
+            onItsThread(lookout, [there = there](Lookout &lookout) { lookout.watch(there); });
+        }
     }
 
 private:
-    void onDrives(std::function<void(Lookout &)> work)
+    static void onItsThread(Lookout *lookout, std::function<void(Lookout &)> work)
     {
-        if (m_far) QMetaObject::invokeMethod(m_far, [far = m_far, work] { work(*far); });
+        QMetaObject::invokeMethod(lookout, [lookout, work] { work(*lookout); });
     }
     std::function<void()> farNoticed()
     {
@@ -90,7 +97,8 @@ private:
     {
         m_report = m_clock.after(m_quiet, [this] {
             m_near.look();
-            onDrives([](Lookout &lookout) { lookout.look(); });
+            for (const auto &[volume, lookout] : m_far)
+                onItsThread(lookout, [](Lookout &lookout) { lookout.look(); });
             const auto changed = m_changed; // this object may be gone afterwards
             changed();
         });
@@ -101,7 +109,7 @@ private:
     const std::chrono::milliseconds m_quiet;
     const std::function<void()> m_changed;
     Lookout m_near;
-    Lookout *m_far = nullptr; // in the thread for drives and servers
+    std::map<QString, Lookout *> m_far; // by volume, each in its thread
     Subscription m_report;
     const std::shared_ptr<char> m_alive = std::make_shared<char>();
 };

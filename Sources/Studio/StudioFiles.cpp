@@ -199,8 +199,10 @@ StudioFiles::StudioFiles(QString root, QString home, Clock &clock)
 
 StudioFiles::~StudioFiles()
 {
-    m_drives.quit();
-    m_drives.wait();
+    for (auto &[volume, thread] : m_drives) {
+        thread.quit();
+        thread.wait();
+    }
 }
 
 QString StudioFiles::real(const QString &path) const
@@ -398,13 +400,26 @@ void StudioFiles::makePath(const QString &folder)
     if (!target(folder)->isFolder()) throw failure(Kind::Exists, folder);
 }
 
+QByteArray StudioFiles::asItLands(const QString &path, QByteArray bytes)
+{
+    const QMutexLocker locked(&m_lock);
+    const QString shown = QString(path).replace("/.", "/"); // it may be hidden at first
+    for (const QString &part : m_damaged) {
+        if (!shown.contains(part) || bytes.isEmpty()) continue;
+        bytes[bytes.size() / 2] = char(~bytes[bytes.size() / 2]);
+        m_damaged.removeOne(part);
+        break;
+    }
+    return bytes;
+}
+
 void StudioFiles::create(const QString &path, const QByteArray &bytes)
 {
     check(Call::Create, path);
     const QString at = real(path);
     const Descriptor file(at, O_WRONLY | O_CREAT | O_EXCL, path);
     try {
-        writeAll(file, bytes, path);
+        writeAll(file, asItLands(path, bytes), path);
     } catch (...) {
         ::unlink(at.toUtf8().constData());
         throw;
@@ -432,22 +447,9 @@ void StudioFiles::replaceItem(const QString &path, const QString &with)
     const auto found = std::filesystem::canonical(native(real(path)), error);
     if (error) failWith(error.value(), path);
     const QString target = QString::fromStdString(found.string());
-    {
-        const QMutexLocker locked(&m_lock);
-        for (const QString &part : m_damaged) {
-            if (!path.contains(part)) continue;
-            QFile file(real(with));
-            if (file.open(QIODevice::ReadWrite) && file.size() > 0) {
-                file.seek(file.size() / 2);
-                const char byte = file.peek(1).at(0);
-                file.putChar(char(~byte));
-            }
-            m_damaged.removeOne(part);
-            break;
-        }
-    }
     takeOver(target, real(with));
-    if (::rename(real(with).toUtf8().constData(), target.toUtf8().constData()) != 0)
+    if (::renameat2(AT_FDCWD, real(with).toUtf8().constData(), AT_FDCWD,
+                    target.toUtf8().constData(), RENAME_EXCHANGE) != 0)
         failWith(errno, path);
     syncFolder(folderOf(target));
 }

@@ -23,7 +23,7 @@ public:
 
     // The next calls of that kind on a path that contains `part` fail, after `passes` good ones.
     void fail(Call call, const QString &part, FileError::Kind kind, int times = 1, int passes = 0);
-    // What is next put in place at such a path lands there damaged.
+    // The next file made for such a path lands on the disk damaged.
     void damage(const QString &part);
     // Whether there were any that haven't come about.
     bool forgetFaults();
@@ -58,13 +58,14 @@ public:
     [[nodiscard]] std::unique_ptr<FileWatcher> watcher(std::chrono::milliseconds quiet,
                                                        std::function<void()> changed) override;
 
-    // For watchers: what they watch on drives and servers lives in a thread of its own, which such
-    // a drive may hold up.
+    // For watchers: what they watch on a drive or server lives in its own thread, which it may hold
+    // up.
     template <class Object>
-    Object *onDrives(Object *object)
+    Object *onDrive(const QString &volume, Object *object)
     {
-        m_drives.start();
-        object->moveToThread(&m_drives);
+        QThread &thread = m_drives[volume];
+        thread.start();
+        object->moveToThread(&thread);
         return object;
     }
     void onMainThread(std::function<void()> work)
@@ -81,6 +82,7 @@ private:
     };
     void waitFor(const QString &path) const;
     void check(Call call, const QString &path) const;
+    QByteArray asItLands(const QString &path, QByteArray bytes);
 
     const QString m_root, m_home;
     Clock &m_clock;
@@ -89,5 +91,5 @@ private:
     QStringList m_damaged, m_stalled;
     mutable QWaitCondition m_answers;
     QObject m_mainThread;
-    QThread m_drives;
+    std::map<QString, QThread> m_drives; // by volume
 };

@@ -94,6 +94,43 @@ private Q_SLOTS:
         QVERIFY(!desk.studio.files.exists("/Volumes/STAGE"));
     }
 
+    void whatCantBeReadNowStillExists()
+    {
+        LibraryDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna"));
+        desk.studio.put(desk.rig + "/Ben 2026-03-01 14.05.09.kestovan", "half");
+        desk.library.refresh();
+        desk.studio.put(anna, "half");
+        desk.library.refresh();
+        for (const char *name : {"Anna", "Ben"}) {
+            QVERIFY(!desk.library.isUnknown(name));
+            QCOMPARE(desk.library.add(desk.named(name)).how, Saved::Taken);
+        }
+        QVERIFY(desk.library.isUnknown("Chloe"));
+
+        // Nor does anybody know what lies on a server that was never seen.
+        desk.library.addLocation("/Volumes/SERVER/Profiles", false);
+        QVERIFY(!desk.library.isUnknown("Chloe"));
+    }
+
+    void theOlderCopyDoesntCountWhateverTheClocksSay()
+    {
+        LibraryDesk desk;
+        const QString other = "/Users/anna/Shared";
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.addLocation(other, false);
+        desk.signedIn.made("Anna");
+        QVERIFY(
+            desk.library.edit(desk.stored("Anna"), [](Profile &p) { p.proToolsVersion = "1"; }));
+        desk.studio.files.makePath(other);
+        desk.studio.files.copy(file, other + "/Anna.kestovan");
+        desk.studio.clock.setNow(desk.studio.clock.now().addSecs(-3600));
+        QVERIFY(
+            desk.library.edit(*desk.library.at(file), [](Profile &p) { p.proToolsVersion = "2"; }));
+        desk.library.refresh();
+        QCOMPARE(desk.stored("Anna").file, file);
+    }
+
     void selectionFollowsWhatIsListed()
     {
         LibraryDesk desk;

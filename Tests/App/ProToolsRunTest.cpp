@@ -9,7 +9,8 @@ struct RunDesk {
     PTSL ptsl{studio.mac};
     AppSettings settings{studio.defaults, studio.system};
     Messages messages{studio.mac};
-    ProToolsRun run{studio.mac, menus, ptsl, settings, messages};
+    Reachability reachability{studio.mac};
+    ProToolsRun run{studio.mac, reachability, menus, ptsl, settings, messages};
     QStringList told;
     std::vector<Subscription> events;
     Scope scope;

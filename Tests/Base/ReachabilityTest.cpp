@@ -1,5 +1,6 @@
 #include "KestovanKit/Base/Reachability.h"
 #include "Fixtures/TestStudio.h"
+#include "KestovanKit/Base/TextRules.h"
 
 using namespace std::chrono_literals;
 
@@ -48,6 +49,37 @@ private Q_SLOTS:
         studio.workspace.eject("TRAVEL");
         QCOMPARE(changes, 4);
         QVERIFY(!reachability.folderIsThere(folder));
+    }
+
+    void aHangingServerHoldsOneWorkerAndTheLaterWriteStays()
+    {
+        TestStudio studio;
+        studio.workspace.mount("SERVER");
+        Reachability reachability(studio.mac);
+        Scope scope;
+        const QString folder = "/Volumes/SERVER/Rigs", file = folder + "/name";
+        const auto write = [&](const QByteArray &name) {
+            return reachability.on(scope, folder, [&studio, file, name] {
+                studio.files.makePath(parentFolder(file));
+                studio.put(file, name);
+            });
+        };
+        Subscription stalled = studio.files.stall("/SERVER/");
+        std::vector<QCoro::Task<>> early;
+        for (int i = 0; i < 50; ++i)
+            early.push_back(write("early"));
+        studio.clock.advance(20s);
+        QVERIFY(std::ranges::all_of(early, &QCoro::Task<>::isReady));
+        QVERIFY(failureOf([&] { studio.await(std::move(early.front())); }).endsWith("answer."));
+        bool others = false;
+        const auto free = studio.background.run(
+            Background::Queue::General, [] {}, [&] { others = true; });
+        QTRY_VERIFY(others);
+
+        auto late = write("late");
+        stalled.reset();
+        studio.await(std::move(late));
+        QCOMPARE(studio.get(file), "late");
     }
 
     void whatWasSeenOfAnotherDriveOfThatNameIsForgotten()

@@ -54,9 +54,9 @@ private Q_SLOTS:
         row("not swapped", Step::Write, true,
             [](auto &s) { s.files.fail(Call::Replace, "A/Mix", Kind::Other); });
         row("lands damaged", Step::ReadBack, true, [](auto &s) { s.files.damage("A/Mix"); });
-        row("damaged twice", Step::ReadBack, false, [](auto &s) {
-            s.files.damage("A/Mix");
-            s.files.damage("A/Mix");
+        row("gone in that moment", Step::ReadBack, false, [](auto &s) {
+            s.files.fail(Call::Read, "A/.Mix", Kind::Other, 1, 1);
+            s.files.fail(Call::Replace, "A/Mix", Kind::Other, 1, 1);
         });
     }
     void leavesTheFileOrTellsTheTruth()
@@ -83,6 +83,23 @@ private Q_SLOTS:
         }
         QCOMPARE(studio.files.list("/Users/anna/Documents/A", FileOps::Hidden::Show),
                  QStringList{"Mix.ptx"});
+    }
+
+    void neverWritesOverWhatOthersSaveMeanwhile()
+    {
+        for (int moment = 0;; ++moment) {
+            TestStudio studio;
+            SafeWriter writer(studio.mac);
+            studio.put(song, "old");
+            int calls = 0;
+            studio.files.onCall = [&](Call, const QString &) {
+                if (calls++ == moment) studio.put(song, "theirs");
+            };
+            failureOf([&] { writer.replace({song, "old", "ours", ""}); });
+            studio.files.onCall = {};
+            if (calls <= moment) break;
+            QCOMPARE(studio.get(song), "theirs");
+        }
     }
 
     void replacesAllOrNone()

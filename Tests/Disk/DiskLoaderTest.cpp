@@ -242,8 +242,9 @@ private Q_SLOTS:
     {
         Desk desk;
         const auto before = desk.state();
-        desk.studio.files.damage("Tools/Pro Tools Prefs");
-        desk.studio.files.damage("Tools/Pro Tools Prefs");
+        desk.studio.files.fail(Call::Read, "Tools/.Pro Tools Prefs", FileError::Kind::Other, 1, 1);
+        desk.studio.files.fail(Call::Replace, "Tools/Pro Tools Prefs", FileError::Kind::Other, 1,
+                               1);
         try {
             desk.load("Anna");
             QFAIL("it loaded");
@@ -353,12 +354,9 @@ private Q_SLOTS:
         for (const auto &[domain, key, value, host] : odd)
             defaults.set(key, value, domain, host);
         Profile profile = *desk.entry("Anna").profile;
-        profile.live = {{"mac.devices", "mouse,trackpad"},
-                        {"mac.mouseTrackingSpeed", "5"},
-                        {"mac.trackpadTrackingSpeed", "5"},
-                        {"mac.mouse.doubleClick", "5"},
-                        {"mac.corner.tl.key", "⌘ Command"},
-                        {"mac.corner.br", "Desktop"}};
+        profile.live = {{"mac.devices", "mouse,trackpad"},  {"mac.mouseTrackingSpeed", "5"},
+                        {"mac.trackpadTrackingSpeed", "5"}, {"mac.mouse.doubleClick", "5"},
+                        {"mac.corner.tl.key", "⌘ Command"}, {"mac.corner.br", "Desktop"}};
         desk.store(profile);
         QCOMPARE(desk.load("Anna").macApplied.size(), 5);
         QVERIFY(desk.revert().left.isEmpty());

@@ -311,10 +311,12 @@ private Q_SLOTS:
             "Safety check failed: Night Train.ptx didn't read back as written, so the backup was "
             "put back.");
         row(
-            "damaged twice",
+            "gone in that moment",
             [](auto &s) {
-                s.files.damage("Night Train/Night Train.ptx");
-                s.files.damage("Night Train/Night Train.ptx");
+                s.files.fail(Call::Read, "Night Train/.Night Train.ptx", FileError::Kind::Other, 1,
+                             1);
+                s.files.fail(Call::Replace, "Night Train/Night Train.ptx", FileError::Kind::Other,
+                             1, 1);
             },
             "Safety check failed: Night Train.ptx didn't read back as written, and the backup "
             "couldn't be put back. "

@@ -92,7 +92,7 @@ QCoro::Task<> AppModel::startUp()
 {
     co_await library.settled(m_scope);
     const auto name = signedIn.now().current;
-    if (name && !library.storedProfile(*name) && !library.unavailableLocation(*name)) {
+    if (name && library.isUnknown(*name)) {
         current.make({}, Because::Deleted);
         settings.lastLoadedProfile.set({});
     }

@@ -4,6 +4,7 @@
 #include "KestovanApp/Model/Messages.h"
 #include "KestovanApp/Model/ProToolsRun.h"
 #include "KestovanApp/Model/Showing.h"
+#include "KestovanKit/Base/Reachability.h"
 #include "KestovanKit/Base/SafeWriter.h"
 #include "KestovanKit/Disk/DiskLoader.h"
 #include "KestovanKit/ProTools/PTSL.h"
@@ -17,11 +18,12 @@ struct Common {
 
     Mac &mac;
     const Maps maps;
+    Reachability reachability{mac};
     SafeWriter writer{mac};
     ProToolsMenus menus{mac};
     PTSL ptsl{mac};
     AppSettings settings{mac.defaults, mac.system};
     Messages messages{mac};
     Showing showing;
-    ProToolsRun proTools{mac, menus, ptsl, settings, messages};
+    ProToolsRun proTools{mac, reachability, menus, ptsl, settings, messages};
 };

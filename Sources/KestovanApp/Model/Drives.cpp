@@ -2,8 +2,6 @@
 
 #include "KestovanKit/Base/TextRules.h"
 
-using Queue = Background::Queue;
-
 namespace {
 
 struct Found {
@@ -50,7 +48,7 @@ void Drives::startDriveWatching()
 QCoro::Task<> Drives::driveCame(QString volume)
 {
     const auto look = [volume, &files = m_common.mac.files] { return profilesOn(files, volume); };
-    const Found found = co_await m_common.mac.background.off(m_scope, Queue::General, look);
+    const Found found = co_await m_common.reachability.on(m_scope, volume, look, {});
     if (found.folders.isEmpty() || !m_common.mac.workspace.volumes().contains(volume)) co_return;
     for (const QString &folder : found.folders)
         m_library.addLocation(folder, true);

@@ -6,7 +6,8 @@ using namespace std::chrono_literals;
 
 Library::Library(Common &common, SignedIn &signedIn)
     : m_common(common), m_signedIn(signedIn), m_places(common.mac, common.settings),
-      m_reachability(common.mac), m_watcher(common.mac.files.watcher(400ms, [this] { refresh(); })),
+      m_reachability(common.reachability),
+      m_watcher(common.mac.files.watcher(400ms, [this] { refresh(); })),
       m_reachable(m_reachability.changed.subscribe([this] { refresh(); }))
 {
 }
@@ -39,6 +40,17 @@ std::optional<StoredProfile> Library::storedProfile(const QString &name) const
     return copies.isEmpty() ? std::nullopt : std::optional(inUse(copies));
 }
 
+// By the states that each has been in, as no two clocks agree; else by date.
+static bool isNewer(const StoredProfile &copy, const StoredProfile &other)
+{
+    const auto knows = [](const StoredProfile &one, const StoredProfile &other) {
+        const auto &states = one.profile.versions, &others = other.profile.versions;
+        return states && others && !others->isEmpty() && states->contains(others->last());
+    };
+    const bool knowsOther = knows(copy, other);
+    return knowsOther != knows(other, copy) ? knowsOther : copy.date() > other.date();
+}
+
 // The latest; of equals rather one that stays.
 StoredProfile Library::inUse(const QList<StoredProfile> &copies) const
 {
@@ -47,8 +59,8 @@ StoredProfile Library::inUse(const QList<StoredProfile> &copies) const
     };
     StoredProfile best = copies.first();
     for (const StoredProfile &copy : copies)
-        if (copy.date() > best.date() ||
-            (copy.date() == best.date() && comesAndGoes(best) && !comesAndGoes(copy)))
+        if (isNewer(copy, best) ||
+            (!isNewer(best, copy) && comesAndGoes(best) && !comesAndGoes(copy)))
             best = copy;
     return best;
 }
@@ -87,8 +99,8 @@ QMap<QString, CopyInUse> Library::notInUse(const Listed &now)
             }
         for (const StoredProfile &copy : copies)
             if (copy.file != best.file)
-                others.insert(copy.file, {place, contentOf(copy) == contentOf(best),
-                                          copy.date() != best.date()});
+                others.insert(copy.file,
+                              {place, contentOf(copy) == contentOf(best), isNewer(best, copy)});
     }
     return others;
 }
@@ -174,6 +186,20 @@ std::optional<ProfileLocation> Library::unavailableLocation(const QString &holdi
     return {};
 }
 
+std::optional<QString> Library::whyUnreadable(const QString &name) const
+{
+    for (const ProfileLocation &location : locations())
+        for (const ProfileLocation::Unreadable &file : location.unreadable)
+            if (sameIgnoringCase(file.name, name)) return file.why;
+    return {};
+}
+
+bool Library::isUnknown(const QString &name) const
+{
+    return m_listed.value().complete && !storedProfile(name) && !unavailableLocation(name) &&
+           !whyUnreadable(name);
+}
+
 // A first profile needs a place; where that can't be made now, the next look tries again.
 void Library::makeRigFolder()
 {
@@ -207,8 +233,9 @@ void Library::readInBackground(const QString &path)
     if (folder.reading || !m_reachability.folderIsThere(path)) return;
     folder.again = false;
     const auto now = std::make_shared<ProfileFolder>();
-    folder.reading = m_common.mac.background.run(
-        Background::Queue::General,
+    folder.since = m_common.mac.clock.steady();
+    folder.reading = m_reachability.run(
+        path,
         [&files = m_common.mac.files, path, now, before = folder.read.value_or(ProfileFolder())] {
             *now = ProfileFolder::read(files, path, before);
         },
@@ -224,8 +251,10 @@ void Library::readInBackground(const QString &path)
 bool Library::isSettled()
 {
     return std::ranges::none_of(m_places.all(), [this](const ProfileLocation &place) {
+        const Folder &folder = m_folders[place.folder];
         return m_reachability.isLooking(place.folder) ||
-               (m_folders[place.folder].reading && m_reachability.folderIsThere(place.folder));
+               (folder.reading && m_common.mac.clock.steady() - folder.since < 20s &&
+                m_reachability.folderIsThere(place.folder));
     });
 }
 
@@ -246,7 +275,9 @@ Library::Listed Library::listed()
             for (const ProfileFolder::File &file : folder->profiles)
                 now.profiles << file.stored;
         } else {
-            place.knownNames = m_places.knownNames(place.folder);
+            const auto known = m_places.knownNames(place.folder);
+            place.knownNames = known.value_or(QStringList());
+            now.complete &= known.has_value();
         }
         now.locations << place;
     }
@@ -262,7 +293,8 @@ void Library::publish()
     Listed now = listed();
     for (const ProfileLocation &place : now.locations)
         if (const auto &folder = m_folders[place.folder].read;
-            place.kind == ProfileLocation::Added && place.reachable && folder)
+            (place.kind == ProfileLocation::Rig || place.kind == ProfileLocation::Added) &&
+            place.reachable && folder)
             m_places.remember(place.folder, folder->names());
     watch();
     if (now == m_listed.value()) return;

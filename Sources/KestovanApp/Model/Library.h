@@ -47,6 +47,10 @@ public:
     std::optional<QString> lockedFolder(const QString &folder) const;
     // Where a profile of that name lies that can't be reached now.
     std::optional<ProfileLocation> unavailableLocation(const QString &holding) const;
+    // Why the one of that name can't be read now, though its place is there.
+    std::optional<QString> whyUnreadable(const QString &name) const;
+    // Whether there surely is no profile of that name: every place was read now, or before it went.
+    bool isUnknown(const QString &name) const;
 
     // At the start: profiles of earlier versions get their present names and place.
     void takeOverEarlier();
@@ -89,11 +93,13 @@ private:
         QList<StoredProfile> profiles;
         QList<ProfileLocation> locations;
         QMap<QString, CopyInUse> notInUse; // by file
+        bool complete = true;              // every place was read at some time
         bool operator==(const Listed &) const = default;
     };
     struct Folder {
         std::optional<ProfileFolder> read; // as it was then; nothing: not yet
         Subscription reading;              // in the background
+        Clock::Duration since{};           // of the steady clock
         bool again = false;                // it may have changed since that began
     };
     Listed listed();
@@ -125,7 +131,7 @@ private:
     Common &m_common;
     SignedIn &m_signedIn;
     ProfilePlaces m_places;
-    Reachability m_reachability;
+    Reachability &m_reachability;
     std::map<QString, Folder> m_folders;                    // by path
     QHash<QString, std::pair<Profile, QString>> m_contents; // by file: its content's hash
     QStringList m_watched;

@@ -50,12 +50,15 @@ Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profil
     const bool isSound = profile.integrityState() != Profile::Integrity::Changed;
     if (profile == asRead.profile && isSound) return {Saved::Same, asRead, {}};
     profile.updated = wholeSeconds(m_common.mac.clock.now());
-    // A file that someone removed stays so, unless a person still works on what it held.
-    if (!m_common.mac.files.exists(asRead.file) && !isHeld(asRead.file))
-        return {Saved::Failed, asRead, isGone(asRead.file)};
+    const auto work = [asRead, profile, isHeld = isHeld(asRead.file), &files = m_common.mac.files,
+                       writer = m_common.writer]() mutable {
+        // A file that someone removed stays so, unless a person still works on what it held.
+        if (!files.exists(asRead.file) && !isHeld) throw Failure(isGone(asRead.file));
+        return ProfileFile::write(writer, asRead.file, profile, asRead.profile);
+    };
     try {
-        return written(asRead, {asRead.file, ProfileFile::write(m_common.writer, asRead.file,
-                                                                profile, asRead.profile)});
+        return written(asRead,
+                       {asRead.file, m_reachability.atOnce(parentFolder(asRead.file), work)});
     } catch (const Failure &failure) {
         return {Saved::Failed, asRead, failure.text()};
     }
@@ -73,7 +76,7 @@ QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
         return true;
     };
     try {
-        if (!co_await m_common.mac.background.off(m_scope, Background::Queue::General, work))
+        if (!co_await m_reachability.on(m_scope, parentFolder(copy.file), work))
             co_return Saved{Saved::Changed, copy, {}};
     } catch (const Failure &failure) {
         co_return Saved{Saved::Failed, copy, failure.text()};
@@ -124,7 +127,7 @@ void Library::takeOverEarlier()
         EarlierProfiles::moveOld(mac, writer, rig);
     };
     if (!Reachability::mayTakeLong(rigFolder())) return work();
-    m_takingOver = m_common.mac.background.run(Background::Queue::General, work, [this] {
+    m_takingOver = m_reachability.run(rigFolder(), work, [this] {
         m_takingOver.reset();
         refresh();
     });
@@ -155,6 +158,10 @@ std::optional<Saved> Library::taken(const QString &name) const
                      "A profile with that name is in " + away->displayName() +
                          ", which isn't connected right now. Pick a different name, or connect "
                          "that location first."};
+    if (const auto why = whyUnreadable(name))
+        return Saved{Saved::Taken,
+                     {{}, {.name = name}},
+                     "There's already a profile called “" + name + "”. " + *why};
     return {};
 }
 
@@ -166,12 +173,16 @@ Saved Library::add(Profile profile, const QString &folder)
         if (const auto other = taken(profile.name)) return *other;
     if (m_reachability.isOutOfReach(where)) return {Saved::Failed, {{}, profile}, cantReach(where)};
     const QString name = profileFileName(profile, m_common.mac.clock.zone());
-    QString file = where + u'/' + name;
-    for (int count = 2; m_common.mac.files.exists(file); ++count)
-        file = where + u'/' + withoutExtension(name) + u' ' + QString::number(count) + u'.' +
-               AppName::profileExtension;
+    const auto work = [where, name, profile, &files = m_common.mac.files,
+                       writer = m_common.writer]() mutable {
+        QString file = where + u'/' + name;
+        for (int count = 2; files.exists(file); ++count)
+            file = where + u'/' + withoutExtension(name) + u' ' + QString::number(count) + u'.' +
+                   AppName::profileExtension;
+        return StoredProfile{file, ProfileFile::write(writer, file, profile)};
+    };
     try {
-        const StoredProfile stored{file, ProfileFile::write(m_common.writer, file, profile)};
+        const StoredProfile stored = m_reachability.atOnce(where, work);
         m_reachability.wasMade(where);
         put(stored);
         refresh();
@@ -235,8 +246,10 @@ Saved Library::trash(const StoredProfile &profile)
 {
     if (const auto no = refused(profile)) return *no;
     try {
-        m_common.mac.files.trash(profile.file);
-    } catch (const FileError &error) {
+        m_reachability.atOnce(
+            parentFolder(profile.file),
+            [file = profile.file, &files = m_common.mac.files] { files.trash(file); });
+    } catch (const Failure &error) {
         return {Saved::Failed, profile, error.text()};
     }
     drop(profile.file);
@@ -266,14 +279,15 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
                   "into Pro Tools.",
                   {"Restore", "Cancel"}});
     if (answer.button != 0 || isRefused()) co_return;
-    if (!mac.files.exists(profile.file)) {
-        m_common.messages.showError("Couldn't restore " + name, isGone(profile.file));
-        co_return;
-    }
     QString restored;
     try {
-        const Profile earlier = ProfileFile::restore(m_common.writer, profile.file,
-                                                     ProfileFile::read(mac.files, backup));
+        const auto work = [file = profile.file, backup, &files = mac.files,
+                           writer = m_common.writer]() mutable {
+            if (!files.exists(file)) throw Failure(isGone(file));
+            return ProfileFile::restore(writer, file, ProfileFile::read(files, backup));
+        };
+        const Profile earlier =
+            co_await m_reachability.on(m_scope, parentFolder(profile.file), work);
         restored = written(profile, {profile.file, earlier}).profile.file;
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't restore " + name, failure.text());

@@ -100,7 +100,8 @@ std::optional<QString> SessionFollower::nameProblem(const QString &name, const Q
 {
     if (const auto problem = profileNameProblem(name)) return problem;
     if (sameIgnoringCase(name, old)) return {};
-    if (m_library.storedProfile(name) || m_library.unavailableLocation(name))
+    if (m_library.storedProfile(name) || m_library.unavailableLocation(name) ||
+        m_library.whyUnreadable(name))
         return "There's already a profile called " + quoted(name) + ".";
     return {};
 }

@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/ProToolsRun.h"
 
-#include "KestovanApp/Model/OnServer.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Sessions/SessionFile.h"
@@ -12,10 +11,10 @@ QString OpenSession::name() const
     return withoutExtension(lastComponent(file));
 }
 
-ProToolsRun::ProToolsRun(Mac &mac, ProToolsMenus &menus, PTSL &ptsl, AppSettings &settings,
-                         Messages &messages)
-    : m_mac(mac), m_menus(menus), m_ptsl(ptsl), m_settings(settings), m_messages(messages),
-      m_accessibility(menus.isTrusted(false))
+ProToolsRun::ProToolsRun(Mac &mac, Reachability &reachability, ProToolsMenus &menus, PTSL &ptsl,
+                         AppSettings &settings, Messages &messages)
+    : m_mac(mac), m_reachability(reachability), m_menus(menus), m_ptsl(ptsl), m_settings(settings),
+      m_messages(messages), m_accessibility(menus.isTrusted(false))
 {
     changeRun([&](Run &run) { run.running = ProTools::isRunning(mac.workspace); });
 }
@@ -236,9 +235,8 @@ QCoro::Task<> ProToolsRun::opening(OpenSession session)
 QCoro::Task<std::optional<QDateTime>> ProToolsRun::modified(Scope &scope, QString file)
 {
     try {
-        const auto info =
-            co_await onServer(m_mac, scope, parentFolder(file),
-                              [&files = m_mac.files, file] { return files.target(file); });
+        const auto info = co_await m_reachability.on(
+            scope, parentFolder(file), [&files = m_mac.files, file] { return files.target(file); });
         co_return info ? std::optional(info->modified) : std::nullopt;
     } catch (const Failure &) {
         co_return std::nullopt;
@@ -264,10 +262,11 @@ QCoro::Task<std::optional<QStringList>> ProToolsRun::markers(Scope &scope, OpenS
     const QStringList inProTools = co_await markersInProTools(scope);
     QStringList names;
     try {
-        names = co_await m_mac.background.off(scope, Background::Queue::General,
-                                              [&files = m_mac.files, file = session.file] {
-                                                  return SessionFile::markedProfiles(files, file);
-                                              });
+        names = co_await m_reachability.on(scope, parentFolder(session.file),
+                                           [&files = m_mac.files, file = session.file] {
+                                               return SessionFile::markedProfiles(files, file);
+                                           },
+                                           {});
     } catch (const Failure &) {
         co_return std::nullopt;
     }

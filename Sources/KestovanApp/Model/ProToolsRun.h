@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/AppSettings.h"
 #include "KestovanApp/Model/Messages.h"
+#include "KestovanKit/Base/Reachability.h"
 #include "KestovanKit/ProTools/PTSL.h"
 #include "KestovanKit/ProTools/ProToolsMenus.h"
 
@@ -25,8 +26,8 @@ enum class Turn { Go, Cancelled, AlreadyWaiting };
 // Is Pro Tools there, what is open, does it play; starts and quits it.
 class ProToolsRun {
 public:
-    ProToolsRun(Mac &mac, ProToolsMenus &menus, PTSL &ptsl, AppSettings &settings,
-                Messages &messages);
+    ProToolsRun(Mac &mac, Reachability &reachability, ProToolsMenus &menus, PTSL &ptsl,
+                AppSettings &settings, Messages &messages);
 
     Run now() const { return m_now; }
     // Whether run and session are the same as then.
@@ -90,6 +91,7 @@ private:
     QCoro::Task<Holding> openInProTools(Scope &scope, QString file);
 
     Mac &m_mac;
+    Reachability &m_reachability;
     ProToolsMenus &m_menus;
     PTSL &m_ptsl;
     AppSettings &m_settings;

@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/ProfileCopies.h"
 
-#include "KestovanApp/Model/OnServer.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
@@ -123,7 +122,7 @@ ProfileCopies::asTheyAreNow(QString ours, QString other, Asked asked)
                         {other, ProfileFile::read(files, other)});
     };
     try {
-        co_return co_await onServer(m_common.mac, m_scope, parentFolder(other), look);
+        co_return co_await m_common.reachability.on(m_scope, parentFolder(other), look);
     } catch (const Failure &failure) {
         if (asked == Asked::ByPerson)
             m_common.messages.showError("Couldn't compare the copies", failure.text());
@@ -217,7 +216,7 @@ QCoro::Task<std::optional<QString>> ProfileCopies::copyInto(StoredProfile profil
         files.copy(profile.file, folder + u'/' + name);
         return {};
     };
-    co_return co_await m_common.mac.background.off(m_scope, Queue::General, work);
+    co_return co_await m_common.reachability.on(m_scope, folder, work);
 }
 
 QCoro::Task<> ProfileCopies::copy(StoredProfile profile, QString into)

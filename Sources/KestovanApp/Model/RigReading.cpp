@@ -72,30 +72,42 @@ static std::shared_ptr<const RigTable> tableOf(const QList<RigInventory> &rigs,
     return std::make_shared<const RigTable>(rigs, reference, uses);
 }
 
-RigReading::AllRigs RigReading::read(const AnyThread &mac, const Around &around)
+RigReading::InFolder RigReading::readFolder(const AnyThread &mac, const QString &folder,
+                                            const QString &thisRig)
 {
-    const RigsPackage package = RigsPackage::in(mac, around.folder);
-    const RigsPackage::Contents contents = package.rigs();
-    const auto fromProfiles = profileRigs(around.profiles, around.thisRig, contents.rigs);
+    const RigsPackage package = RigsPackage::in(mac, folder);
+    try {
+        mac.files.makePath(package.rigsFolder()); // so that it can be watched
+    } catch (const FileError &error) {
+        // What can't be written may be read all the same.
+        if (error.kind == FileError::Kind::NotFound)
+            throw FileError(error.kind, "“" + folder + "” isn't connected right now.");
+    }
+    return {package.rigs(), package.settings().referenceRig,
+            PluginMover(mac).lastBatch(package.movesPath(thisRig))};
+}
 
+RigReading::AllRigs RigReading::together(const InFolder &folder, const Around &around)
+{
+    QList<RigInventory> rigs = folder.contents.rigs;
+    if (around.own) {
+        const auto stored = std::ranges::find(rigs, around.own->id, &RigInventory::id);
+        if (stored == rigs.end())
+            rigs << *around.own;
+        else if (!stored->samePlugins(*around.own))
+            *stored = *around.own;
+        const FinderOrder finder;
+        std::ranges::stable_sort(rigs, finder, &RigInventory::name);
+    }
     AllRigs all;
+    all.undoWhat = undoText(folder.lastMoves ? folder.lastMoves->moves : QList<PluginMover::Move>(),
+                            rigs, around.thisRig);
+    const auto fromProfiles = profileRigs(around.profiles, around.thisRig, rigs);
     for (const ProfileRig &one : fromProfiles)
         all.fromProfiles.insert(one.rig.id, one.profile);
-    QList<RigInventory> rigs = contents.rigs;
     rigs.removeIf([&](const RigInventory &rig) { return all.fromProfiles.contains(rig.id); });
     for (const ProfileRig &one : fromProfiles)
         rigs << one.rig;
-
-    all.problems = contents.problems;
-    all.reference = package.settings().referenceRig;
-    all.table = tableOf(rigs, all.reference, around);
-    all.lastMoves = PluginMover(mac).lastBatch(package.movesPath(around.thisRig));
-    all.undoWhat = undoText(all.lastMoves ? all.lastMoves->moves : QList<PluginMover::Move>(),
-                            contents.rigs, around.thisRig);
-    try {
-        mac.files.makePath(package.rigsFolder()); // so that it can be watched
-    } catch (const FileError &) {
-        // Its drive or server isn't there.
-    }
+    all.table = tableOf(rigs, folder.reference, around);
     return all;
 }

@@ -26,9 +26,18 @@ struct ProfileRig {
 QList<ProfileRig> profileRigs(const QList<Profile> &profiles, const QString &thisRig,
                               const QList<RigInventory> &inFolder);
 
+// What lies in the rig folder.
+struct InFolder {
+    RigsPackage::Contents contents;
+    std::optional<QString> reference;
+    std::optional<PluginMover::Batch> lastMoves;
+};
+// Throws FileError when the folder's drive or server isn't there.
+InFolder readFolder(const AnyThread &mac, const QString &folder, const QString &thisRig);
+
 struct Around {
-    QString folder; // the rig folder
     QString thisRig;
+    std::shared_ptr<const RigInventory> own; // as last read: its file may be older
     QList<Profile> profiles;
     QList<Setting> settings;
     QMap<QString, QString> pluginNames; // by id
@@ -37,11 +46,8 @@ struct Around {
 struct AllRigs {
     std::shared_ptr<const RigTable> table; // that of before when nothing is new
     QMap<QString, QString> fromProfiles;   // rig id: profile
-    QList<RigsPackage::Problem> problems;
-    std::optional<QString> reference;
-    std::optional<PluginMover::Batch> lastMoves;
     QString undoWhat;
 };
-AllRigs read(const AnyThread &mac, const Around &around);
+AllRigs together(const InFolder &folder, const Around &around);
 
 } // namespace RigReading

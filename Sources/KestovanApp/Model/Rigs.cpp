@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/Rigs.h"
 
-#include "KestovanApp/Model/OnServer.h"
 #include "KestovanApp/Model/RigTexts.h"
 #include "KestovanApp/Model/Running.h"
 #include "KestovanKit/Base/AppName.h"
@@ -17,8 +16,15 @@ Rigs::Rigs(Common &common, Library &library, ProToolsPrefs &prefs)
                                                    reloadCatalog();
                                                })),
       m_rigsWatcher(common.mac.files.watcher(seconds(1), [this] { reloadRigs(); })),
-      m_uadWatcher(common.mac.files.watcher(seconds(2), [this] {
-          if (!importNewerUADProfile()) refreshRig(false);
+      m_uadWatcher(common.mac.files.watcher(seconds(2),
+                                            [this] {
+                                                if (!importNewerUADProfile()) refreshRig(false);
+                                            })),
+      m_reachable(common.reachability.changed.subscribe([this] {
+          if (const auto force = std::exchange(m_unwritten, {}))
+              refreshRig(*force);
+          else
+              reloadRigs();
       }))
 {
     change([&](RigsState &now) {
@@ -116,22 +122,25 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
         now.reading = false;
         if (rig) now.thisRig = rig;
     });
+    if (rig) co_await tabulate(); // the server may take long
     // One that was asked for meanwhile knows better what to write, and where.
     if (rig && !m_refreshWanted && !m_changingFolder) {
         const Running writing(m_writing);
+        force |= std::exchange(m_unwritten, {}).value_or(false);
         try {
-            const bool taken = co_await onServer(mac, m_scope, folder(),
-                                                 [package = package(), rig, force]() mutable {
-                                                     const bool taken = package.isTaken(*rig);
-                                                     if (!taken) package.write(*rig, force);
-                                                     return taken;
-                                                 });
+            const bool taken = co_await m_common.reachability.on(
+                m_scope, folder(), [package = package(), rig, force]() mutable {
+                    const bool taken = package.isTaken(*rig);
+                    if (!taken) package.write(*rig, force);
+                    return taken;
+                });
             if (taken) {
                 m_common.settings.renewRigID();
                 m_refreshWanted = true;
             }
         } catch (const Failure &failure) {
             problem = "Couldn't write this rig's file: " + failure.text();
+            m_unwritten = force;
         }
     } else if (rig && m_refreshWanted) {
         m_refreshWanted = *m_refreshWanted || force;
@@ -164,37 +173,50 @@ QCoro::Task<Outcome> Rigs::reloaded()
 QCoro::Task<> Rigs::reloadOnce()
 {
     Mac &mac = m_common.mac;
-    RigReading::Around around{.folder = folder(),
-                              .thisRig = m_common.settings.rigID(),
+    const QString read = folder(), rig = m_common.settings.rigID();
+    try {
+        const auto inFolder =
+            co_await m_common.reachability.on(m_scope, read, [mac = AnyThread(mac), read, rig] {
+                return RigReading::readFolder(mac, read, rig);
+            });
+        if (read != folder()) co_return; // the new one is read next
+        m_inFolder = inFolder;
+        if (!m_reloadProblem.isEmpty() && now().status == m_reloadProblem) say({});
+        m_reloadProblem.clear();
+        m_rigsWatcher->watch({package().rigsFolder(), package().path()});
+    } catch (const Failure &failure) { // what was read of it still holds
+        m_reloadProblem = "Couldn't read the rig folder: " + failure.text();
+        if (!m_unwritten) say(m_reloadProblem); // else that was told
+    }
+    co_await tabulate();
+}
+
+// From what was last read of the folder and of this Mac, which may be at different times.
+QCoro::Task<> Rigs::tabulate()
+{
+    Mac &mac = m_common.mac;
+    RigReading::Around around{.thisRig = m_common.settings.rigID(),
+                              .own = now().thisRig,
                               .settings = m_common.maps.settings.settings,
                               .pluginNames = m_prefs.pluginCatalog()->names,
                               .before = now().table};
     for (const StoredProfile &stored : m_library.profiles())
         around.profiles << stored.profile;
-    const QString read = around.folder;
-    try {
-        const RigReading::AllRigs all =
-            co_await onServer(mac, m_scope, read, [mac = AnyThread(mac), around] {
-                return RigReading::read(mac, around);
-            });
-        if (read != folder()) co_return; // the new one is read next
-        m_reloadProblem.clear();
-        const auto unlogged = mac.defaults.get<QString>("pluginMovesNotLogged");
-        const bool canUndo = all.lastMoves && (!unlogged || all.lastMoves->date >= *unlogged);
-        change([&](RigsState &now) {
-            now.folder = read;
-            now.table = all.table;
-            now.fromProfiles = all.fromProfiles;
-            now.problems = all.problems;
-            now.reference = all.reference;
-            now.undoCount = canUndo ? int(all.lastMoves->moves.size()) : 0;
-            now.undoWhat = all.undoWhat;
-        });
-        m_rigsWatcher->watch({package().rigsFolder(), package().path()});
-    } catch (const Failure &failure) {
-        m_reloadProblem = "Couldn't read the rig folder: " + failure.text();
-        say(m_reloadProblem);
-    }
+    const auto all = co_await mac.background.off(
+        m_scope, Background::Queue::General,
+        [folder = m_inFolder, around] { return RigReading::together(folder, around); });
+    const auto unlogged = mac.defaults.get<QString>("pluginMovesNotLogged");
+    const auto &lastMoves = m_inFolder.lastMoves;
+    const bool canUndo = lastMoves && (!unlogged || lastMoves->date >= *unlogged);
+    change([&](RigsState &now) {
+        now.folder = folder();
+        now.table = all.table;
+        now.fromProfiles = all.fromProfiles;
+        now.problems = m_inFolder.contents.problems;
+        now.reference = m_inFolder.reference;
+        now.undoCount = canUndo ? int(lastMoves->moves.size()) : 0;
+        now.undoWhat = all.undoWhat;
+    });
 }
 
 void Rigs::renameRig(const QString &typed)
@@ -213,7 +235,7 @@ void Rigs::setReferenceRig(const std::optional<QString> &id)
 
 QCoro::Task<> Rigs::settingReference(std::optional<QString> id)
 {
-    co_await onServer(m_common.mac, m_scope, folder(), [package = package(), id]() mutable {
+    co_await m_common.reachability.on(m_scope, folder(), [package = package(), id]() mutable {
         auto settings = package.settings();
         settings.referenceRig = id;
         package.setSettings(settings);
@@ -229,8 +251,8 @@ QCoro::Task<> Rigs::removeRig(QString id)
         m_scope, RigTexts::askRemove(name, AppName(m_common.mac).display()));
     if (answer.button != 0) co_return;
     try {
-        co_await onServer(m_common.mac, m_scope, folder(),
-                          [package = package(), id]() mutable { package.remove(id); });
+        co_await m_common.reachability.on(
+            m_scope, folder(), [package = package(), id]() mutable { package.remove(id); });
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't remove “" + name + "”", failure.text());
         co_return;

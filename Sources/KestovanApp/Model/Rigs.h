@@ -68,6 +68,7 @@ private:
     QCoro::Task<> refreshOnce(bool force);
     QCoro::Task<> reloading();
     QCoro::Task<> reloadOnce();
+    QCoro::Task<> tabulate();
     QCoro::Task<> settingReference(std::optional<QString> id);
 
     bool refusedWhileOpen();
@@ -89,6 +90,9 @@ private:
     bool m_changingFolder = false;       // nothing is written into the old one any more
     QString m_reloadProblem;             // of the last time
     std::optional<bool> m_refreshWanted; // whether by force
+    std::optional<bool> m_unwritten;     // the same, for when the folder answers again
+    RigReading::InFolder m_inFolder;     // as last read
     const std::unique_ptr<FileWatcher> m_pluginWatcher, m_rigsWatcher, m_uadWatcher;
+    const Subscription m_reachable;
     Scope m_scope;
 };

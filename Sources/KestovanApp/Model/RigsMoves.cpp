@@ -1,4 +1,3 @@
-#include "KestovanApp/Model/OnServer.h"
 #include "KestovanApp/Model/RigFolder.h"
 #include "KestovanApp/Model/RigTexts.h"
 #include "KestovanApp/Model/Rigs.h"
@@ -46,7 +45,14 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
         if (answer.button != 0 || refusedWhileOpen()) co_return;
     }
     Mac &mac = m_common.mac;
-    const QString log = package().movesPath(m_common.settings.rigID());
+    std::optional<QString> log = package().movesPath(m_common.settings.rigID());
+    try { // the plug-ins lie on this Mac: they don't wait long for the server with the log
+        co_await m_common.reachability.on(
+            m_scope, folder(), [&files = mac.files, log] { return files.exists(*log); },
+            std::chrono::seconds(5));
+    } catch (const NoAnswer &) {
+        log.reset();
+    }
     const auto result = co_await mac.background.off(
         m_scope, Background::Queue::General, [mac = AnyThread(mac), moves, log] {
             return PluginMover(mac).move(moves, PluginInventory::Paths::standard(), log,
@@ -85,9 +91,8 @@ QCoro::Task<> Rigs::undoLastPluginMove()
     if (!now().undoCount) co_return;
     Mac &mac = m_common.mac;
     const QString log = package().movesPath(m_common.settings.rigID());
-    const auto moves = co_await onServer(mac, m_scope, folder(), [mac = AnyThread(mac), log] {
-        return PluginMover(mac).undoMoves(log);
-    });
+    const auto moves = co_await m_common.reachability.on(
+        m_scope, folder(), [mac = AnyThread(mac), log] { return PluginMover(mac).undoMoves(log); });
     if (moves) co_await movePlugins(*moves, false);
 }
 
@@ -125,7 +130,7 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
     QList<std::pair<QString, QString>> taken;
     const auto listed = m_library.profiles();
     try {
-        held = co_await onServer(mac, m_scope, from, [mac = AnyThread(mac), from, rig] {
+        held = co_await m_common.reachability.on(m_scope, from, [mac = AnyThread(mac), from, rig] {
             return RigFolder::contents(mac, from, rig);
         });
     } catch (const Failure &failure) {
@@ -140,14 +145,17 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
         const Running changing(m_changingFolder);
         while (m_writing)
             co_await mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
-        const auto stayed = co_await mac.background.off(
-            m_scope, Background::Queue::General, [mac = AnyThread(mac), from, to, rig] {
-                return RigFolder::carryOver(mac, from, to, rig);
-            });
+        const auto stayed =
+            co_await m_common.reachability.on(m_scope, to,
+                                              [mac = AnyThread(mac), from, to, rig] {
+                                                  return RigFolder::carryOver(mac, from, to, rig);
+                                              },
+                                              {}); // it may be much
         left = stayed.text();
         taken = stayed.taken;
     }
     m_common.settings.rigFolder.set(to);
+    m_inFolder = {};
     change([&](RigsState &now) { now.folder = to; });
     if (!left.isEmpty()) m_common.messages.showError("Some files stayed in the old folder", left);
     reloadRigs();

@@ -138,6 +138,7 @@ QCoro::Task<> SessionFollower::readMarkers(OpenSession session)
 {
     if (!co_await mayAct(session)) co_return;
     const auto markers = co_await m_common.proTools.markers(m_scope, session);
+    co_await m_library.settled(m_scope); // a drive may have come with the session
     if (co_await mayAct(session)) co_await decide(session, markers);
 }
 
@@ -224,10 +225,16 @@ QCoro::Task<> SessionFollower::askWhich(OpenSession session, QStringList markers
 bool SessionFollower::isAway(const OpenSession &session, const QString &marker, bool guest)
 {
     const QString title = quoted(marker) + " profile isn't available";
+    if (const auto why = m_library.whyUnreadable(marker)) {
+        m_common.messages.say(session.name() + ": " + quoted(marker) + " can't be read now");
+        m_common.messages.notify(title, *why + " Reopen the session later.");
+        return true;
+    }
     const auto place = m_library.unavailableLocation(marker);
     if (!place) {
         const auto current = m_signedIn.now().current;
-        if (!current || !sameIgnoringCase(*current, marker)) return false;
+        if (m_library.isUnknown(marker) && (!current || !sameIgnoringCase(*current, marker)))
+            return false;
         // Somebody works with it, so it isn't new: a drive may have been unplugged.
         m_common.messages.say(session.name() + ": " + quoted(marker) + " isn't there now");
         m_common.messages.notify(title, "Its file is gone, or lies where this Mac can't reach it "

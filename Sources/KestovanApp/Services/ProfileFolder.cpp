@@ -1,5 +1,6 @@
 #include "KestovanApp/Services/ProfileFolder.h"
 
+#include "KestovanApp/Services/ProfileNames.h"
 #include "KestovanKit/Base/Parallel.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
@@ -24,8 +25,13 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
         return {};
     }
     QHash<QString, const File *> known;
-    for (const File &file : before.profiles)
+    QHash<QString, QString> knownNames;
+    for (const File &file : before.profiles) {
         known.insert(file.stored.file, &file);
+        knownNames.insert(file.stored.file, file.stored.profile.name);
+    }
+    for (const Unreadable &file : before.unreadable)
+        knownNames.insert(file.file, file.name);
 
     struct Look {
         QString path;
@@ -53,7 +59,8 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
         else if (!lastComponent(look.path).startsWith("._")) // attributes that some disks keep
             now.unreadable << Unreadable{look.path,
                                          "The file can't be read - it may be damaged, or "
-                                         "still syncing from another Mac."};
+                                         "still syncing from another Mac.",
+                                         knownNames.value(look.path, nameInFile(look.path))};
     return now;
 }
 
@@ -62,6 +69,8 @@ QStringList ProfileFolder::names() const
     QStringList names;
     for (const File &file : profiles)
         if (!names.contains(file.stored.profile.name)) names << file.stored.profile.name;
+    for (const Unreadable &file : unreadable)
+        if (!names.contains(file.name)) names << file.name;
     std::sort(names.begin(), names.end(), plainLess);
     return names;
 }

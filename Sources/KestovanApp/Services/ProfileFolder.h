@@ -7,6 +7,7 @@
 struct ProfileFolder {
     struct Unreadable {
         QString file, why;
+        QString name; // that it had, or that its file has
         bool operator==(const Unreadable &) const = default;
     };
     struct File {
@@ -22,6 +23,6 @@ struct ProfileFolder {
     // slowest drive.
     static ProfileFolder read(const FileOps &files, const QString &folder,
                               const ProfileFolder &before);
-    // Each name once, in plain order.
+    // Each name once, in plain order, with those that can't be read now.
     QStringList names() const;
 };

@@ -42,8 +42,8 @@ public:
     void add(const QString &folder);
     void remove(const QString &folder);
 
-    // Of the profiles in an added folder, as last seen.
-    QStringList knownNames(const QString &folder) const;
+    // Of the profiles in a folder, as last seen; nothing: it never was.
+    std::optional<QStringList> knownNames(const QString &folder) const;
     void remember(const QString &folder, const QStringList &names);
 
 private:

@@ -35,6 +35,12 @@ bool Reachability::folderIsThere(const QString &folder)
     return known.there;
 }
 
+QString Reachability::volumeOf(const QString &folder)
+{
+    const QString path = standardPath(folder);
+    return mayTakeLong(path) ? path.section(u'/', 0, 2) : path;
+}
+
 bool Reachability::mayTakeLong(const QString &folder)
 {
     const QString path = standardPath(folder);
@@ -56,20 +62,51 @@ bool Reachability::isLooking(const QString &folder) const
 bool Reachability::isOutOfReach(const QString &folder) const
 {
     if (!isMounted(standardPath(folder))) return true;
-    const auto host = [](const QString &path) { return path.section(u'/', 0, 2) + u'/'; };
-    const QString own = host(standardPath(folder));
+    const QString own = volumeOf(folder);
     return mayTakeLong(folder) && std::ranges::any_of(m_known, [&](const auto &known) {
-               return known.second.look && !known.second.patience && host(known.first) == own;
+               return known.second.look && !known.second.patience && volumeOf(known.first) == own;
            });
 }
 
-// One look at a time: a drive that doesn't answer holds one worker, not all.
+Subscription Reachability::run(const QString &folder, std::function<void()> work,
+                               std::function<void()> done)
+{
+    return inLine(volumeOf(folder), std::move(work), std::move(done));
+}
+
+Subscription Reachability::inLine(const QString &name, std::function<void()> work,
+                                  std::function<void()> done)
+{
+    const auto job = std::make_shared<Job>(Job{std::move(work), std::move(done)});
+    auto &jobs = m_lines[name].jobs;
+    jobs.push_back(job);
+    if (jobs.size() == 1) next(name);
+    return Subscription([job] { job->done = {}; });
+}
+
+void Reachability::next(const QString &name)
+{
+    Line &line = m_lines[name];
+    std::erase_if(line.jobs, [](const auto &job) { return !job->done; });
+    if (line.jobs.empty()) return;
+    line.running = m_mac.background.run(Background::Queue::General,
+                                        std::move(line.jobs.front()->work), [this, name] {
+                                            Line &line = m_lines[name];
+                                            const Subscription ended = std::move(line.running);
+                                            const auto done = line.jobs.front()->done;
+                                            line.jobs.pop_front();
+                                            next(name);
+                                            done ? done() : changed.notify();
+                                        });
+}
+
+// In a line of their own: who works there may take long, and the drive still answers.
 void Reachability::look(const QString &folder)
 {
     Known &known = m_known[folder];
     const auto found = std::make_shared<bool>(false);
-    known.look = m_mac.background.run(
-        Background::Queue::General,
+    known.look = inLine(
+        "look:" + volumeOf(folder),
         [&files = m_mac.files, folder, found] { *found = isFolder(files, folder); },
         [this, folder, found] {
             m_known[folder].look.reset();

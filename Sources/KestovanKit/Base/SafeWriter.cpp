@@ -79,17 +79,36 @@ bool SafeWriter::isAs(const QString &path, const std::optional<QByteArray> &befo
     return there == before.has_value() && (!there || m_mac.files.holds(path, *before));
 }
 
-bool SafeWriter::makeAsBefore(const QString &path, const std::optional<QByteArray> &before) const
+bool SafeWriter::isSurelyAs(const QString &path, const std::optional<QByteArray> &before) const
 {
     try {
-        if (before)
-            swapIn(path, *before);
-        else
-            m_mac.files.remove(path);
         return isAs(path, before);
     } catch (const FileError &) {
         return false;
     }
+}
+
+// False: it couldn't be, or others have saved since.
+bool SafeWriter::takeBack(const Request &request) const
+{
+    try {
+        if (request.before)
+            swapInFor(request.bytes, request.path, *request.before);
+        else if (m_mac.files.holds(request.path, request.bytes))
+            m_mac.files.remove(request.path);
+        else
+            return false;
+        return true;
+    } catch (const Failure &) {
+        return false;
+    }
+}
+
+static ReplaceError hasChanged(const QString &path, const std::optional<QString> &backup)
+{
+    return {ReplaceError::Step::Changed,
+            "“" + lastComponent(path) + "” has changed since it was read, so it wasn't written.",
+            true, backup};
 }
 
 void SafeWriter::refuseChanged(const Request &request) const
@@ -100,36 +119,35 @@ void SafeWriter::refuseChanged(const Request &request) const
     } catch (const FileError &error) {
         throw ReplaceError(Step::Backup, error.text(), true, {});
     }
-    throw ReplaceError(Step::Changed,
-                       "“" + lastComponent(request.path) +
-                           "” has changed since it was read, so it wasn't written.",
-                       true, {});
+    throw hasChanged(request.path, {});
 }
 
 SafeWriter::Receipt SafeWriter::replace(const Request &request) const
 {
-    using Step = ReplaceError::Step;
-    const QString name = "“" + lastComponent(request.path) + "”";
     refuseChanged(request);
     std::optional<QString> backup;
     if (request.before) backup = copyFor(request);
+    swapInFor(request.before, request.path, request.bytes, backup);
+    return {request.path, backup};
+}
 
+void SafeWriter::swapInFor(const std::optional<QByteArray> &before, const QString &path,
+                           const QByteArray &bytes, const std::optional<QString> &backup) const
+{
+    using Step = ReplaceError::Step;
+    bool readsBack = false;
     try {
-        if (!request.before) m_mac.files.makePath(parentFolder(request.path));
-        swapIn(request.path, request.bytes);
+        if (!before) m_mac.files.makePath(parentFolder(path));
+        SwapIn fresh(m_mac, path, bytes);
+        readsBack = fresh.readsBack();
+        if (readsBack && fresh.replaceOnly(before)) return;
     } catch (const FileError &error) {
-        throw ReplaceError(Step::Write, error.text(), true, backup);
+        const bool asBefore = !readsBack || isSurelyAs(path, before);
+        throw ReplaceError(asBefore ? Step::Write : Step::ReadBack, error.text(), asBefore, backup);
     }
-
-    QString problem;
-    try {
-        if (m_mac.files.holds(request.path, request.bytes)) return {request.path, backup};
-        problem = name + " did not read back as written.";
-    } catch (const FileError &error) {
-        problem = name + " couldn't be read back: " + error.text();
-    }
-    const bool asBefore = makeAsBefore(request.path, request.before);
-    throw ReplaceError(Step::ReadBack, problem, asBefore, backup);
+    if (readsBack) throw hasChanged(path, backup);
+    throw ReplaceError(Step::ReadBack,
+                       "“" + lastComponent(path) + "” did not read back as written.", true, backup);
 }
 
 std::optional<QString> SafeWriter::copyFor(const Request &request) const
@@ -159,7 +177,7 @@ QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests
     } catch (const ReplaceError &error) {
         QList<Receipt> left;
         for (qsizetype i = done.size(); i-- > 0;)
-            if (!makeAsBefore(done[i].path, requests[i].before)) left << done[i];
+            if (!takeBack(requests[i])) left << done[i];
         if (left.isEmpty()) throw;
         if (!error.asBefore) left << Receipt{requests[done.size()].path, error.backup};
         QStringList names;

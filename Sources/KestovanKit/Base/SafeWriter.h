@@ -59,10 +59,11 @@ public:
     // How many dated backups of each file stay, at first all of them, and where others go.
     void setKeepCount(std::optional<int> count, Beyond beyond = Beyond::ToTrash) const;
 
-    // Unchanged since it was read? Back up, compare the copy, replace, read back; a file that
-    // doesn't read back is put back. Throws ReplaceError.
+    // Unchanged since it was read? Back up, compare the copy, write the new contents beside it,
+    // read them back, and let them take the place of exactly what was read. Throws ReplaceError.
     Receipt replace(const Request &request) const;
-    // All or none: when one fails, those before it are put back.
+    // All or none: when one fails, those before it are put back, but for any that others have
+    // saved since.
     QList<Receipt> replaceAll(const QList<Request> &requests) const;
     // Brings back what a replacement replaced, itself backed up first with the label; a file
     // that was new goes to the Trash. Throws with the file as it was.
@@ -73,6 +74,9 @@ public:
 
     // Only the atomic step, without a look at what was there.
     void swapIn(const QString &path, const QByteArray &bytes) const;
+    // That step for exactly what was read. Throws ReplaceError.
+    void swapInFor(const std::optional<QByteArray> &before, const QString &path,
+                   const QByteArray &bytes, const std::optional<QString> &backup = {}) const;
 
     // Dated copies, with the reason in their name. Throws FileError.
     QString backup(const QString &path, const QString &label = {}, const QString &into = {}) const;
@@ -96,8 +100,8 @@ public:
 
 private:
     bool isAs(const QString &path, const std::optional<QByteArray> &before) const;
-    // Whether it is so again, by reading it.
-    bool makeAsBefore(const QString &path, const std::optional<QByteArray> &before) const;
+    bool isSurelyAs(const QString &path, const std::optional<QByteArray> &before) const;
+    bool takeBack(const Request &request) const;
     void refuseChanged(const Request &request) const;
     std::optional<QString> copyFor(const Request &request) const;
     QString copyInto(const QString &path, const QString &label, const QString &folder) const;

@@ -4,14 +4,15 @@
 
 static const QString mark = QStringLiteral(".kestovan-");
 
-// What a crash left. Another program may be in the middle of its own save: only old ones go.
-static void removeLeftovers(const AnyThread &mac, const QString &folder)
+// Its own, and what a crash left. Others may be in the middle of a save: only old ones go.
+static void removeLeftovers(const AnyThread &mac, const QString &folder, const QString &own)
 {
     try {
         for (const QString &name : mac.files.list(folder, FileOps::Hidden::Show)) {
             if (!name.startsWith(u'.') || !name.contains(mark)) continue;
             const auto left = mac.files.info(folder + u'/' + name);
-            if (left && left->isFile() && left->modified.secsTo(mac.clock.now()) > 24 * 60 * 60)
+            if (!left || !left->isFile()) continue;
+            if (name == own || left->modified.secsTo(mac.clock.now()) > 24 * 60 * 60)
                 mac.files.remove(folder + u'/' + name);
         }
     } catch (const FileError &) {
@@ -19,32 +20,96 @@ static void removeLeftovers(const AnyThread &mac, const QString &folder)
     }
 }
 
-void swapIn(const AnyThread &mac, const QString &path, const QByteArray &bytes)
+SwapIn::SwapIn(const AnyThread &mac, QString path, QByteArray bytes)
+    : m_mac(mac), m_path(std::move(path)), m_bytes(std::move(bytes))
 {
     const QString ending = mark + mac.system.uuid();
-    const QString name = fittingUtf8(lastComponent(path), longestFileName - 1 - ending.size());
+    const QString name = fittingUtf8(lastComponent(m_path), longestFileName - 1 - ending.size());
     // What a link points at may lie on another drive.
-    const bool isThere = mac.files.exists(path);
-    const QString folder = parentFolder(isThere ? mac.files.resolved(path) : path);
-    const QString beside = folder + "/." + name + ending;
+    m_isThere = mac.files.exists(m_path);
+    m_folder = parentFolder(m_isThere ? mac.files.resolved(m_path) : m_path);
+    m_beside = m_folder + "/." + name + ending;
     try {
-        mac.files.create(beside, bytes);
-    } catch (const FileError &error) { // a person knows nothing of that file
-        QString reason = error.text();
-        throw FileError(error.kind, reason.replace(lastComponent(beside), lastComponent(path)));
+        mac.files.create(m_beside, m_bytes);
+    } catch (const FileError &error) {
+        throw plain(error);
     }
+}
+
+// A person knows nothing of the file beside it.
+FileError SwapIn::plain(const FileError &error) const
+{
+    QString reason = error.text();
+    return {error.kind, reason.replace(lastComponent(m_beside), lastComponent(m_path))};
+}
+
+SwapIn::~SwapIn()
+{
+    QString own = lastComponent(m_beside);
     try {
-        if (isThere)
-            mac.files.replaceItem(path, beside);
-        else
-            mac.files.move(beside, path);
-    } catch (...) {
+        if (m_expected && !m_mac.files.holds(m_beside, *m_expected))
+            own.clear(); // somebody's work
+        else if (m_mac.files.exists(m_beside))
+            m_mac.files.remove(m_beside);
+    } catch (const FileError &) {
+        if (m_expected) own.clear();
+    }
+    removeLeftovers(m_mac, m_folder, own);
+}
+
+bool SwapIn::readsBack() const
+{
+    try {
+        return m_mac.files.holds(m_beside, m_bytes);
+    } catch (const FileError &error) {
+        throw plain(error);
+    }
+}
+
+void SwapIn::replace()
+{
+    if (m_isThere)
+        m_mac.files.replaceItem(m_path, m_beside);
+    else
+        m_mac.files.move(m_beside, m_path);
+}
+
+bool SwapIn::replaceOnly(const std::optional<QByteArray> &before)
+{
+    FileOps &files = m_mac.files;
+    if (m_isThere != before.has_value()) return false;
+    if (!before) {
         try {
-            mac.files.remove(beside);
-        } catch (const FileError &) {
-            // A hidden leftover is the lesser evil; the first failure is the one to tell.
+            files.move(m_beside, m_path);
+            return true;
+        } catch (const FileError &error) {
+            if (error.kind == FileError::Kind::Exists) return false;
+            throw;
         }
-        throw;
     }
-    removeLeftovers(mac, folder);
+    // No disk compares and replaces in one step, but it tells what gave way: that goes back when it
+    // isn't what was expected, and so does what others save in the meantime.
+    QByteArray given = m_bytes, expected = *before;
+    files.replaceItem(m_path, m_beside);
+    m_expected = before;
+    try {
+        while (!files.holds(m_beside, expected)) {
+            const QByteArray found = files.read(m_beside);
+            files.replaceItem(m_path, m_beside);
+            expected = std::exchange(given, found);
+        }
+    } catch (const FileError &error) {
+        if (given == m_bytes) { // what gave way may be anybody's
+            files.replaceItem(m_path, m_beside);
+            m_expected.reset();
+        }
+        throw plain(error);
+    }
+    m_expected.reset();
+    return given == m_bytes;
+}
+
+void swapIn(const AnyThread &mac, const QString &path, const QByteArray &bytes)
+{
+    SwapIn(mac, path, bytes).replace();
 }

@@ -2,6 +2,7 @@
 
 #include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
 
 static constexpr qint64 largestLog = 64 << 20;
 
@@ -73,7 +74,9 @@ PluginMover::Result PluginMover::move(const QList<Move> &moves, const PluginInve
     const QString batch = jsonDate(m_mac.clock.now()) + ' ' + m_mac.system.uuid().left(8);
     Result result{.batch = batch};
     for (const Move &move : moves) {
-        const auto reason = proToolsRunning ? QString("Pro Tools is open") : refusal(move, paths);
+        const auto reason = proToolsRunning || ProTools::isRunning(m_mac.workspace)
+                                ? QString("Pro Tools is open")
+                                : refusal(move, paths);
         if (reason) {
             result.failed << Failed{move.file, *reason};
             continue;

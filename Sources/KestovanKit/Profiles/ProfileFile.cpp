@@ -27,7 +27,7 @@ Profile store(SafeWriter &writer, const QString &path, const std::optional<QByte
     const QByteArray bytes = encode(stamped(profile));
     const Profile stored = readable(bytes);
     if (disk == bytes)
-        writer.swapIn(path, bytes); // whoever watches the folder learns of the save
+        writer.swapInFor(disk, path, bytes); // whoever watches the folder learns of the save
     else
         writer.replace({path, disk, bytes, "before a profile change", {}, true});
     return stored;
