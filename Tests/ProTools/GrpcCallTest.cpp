@@ -159,8 +159,8 @@ void GrpcCallTest::answers_data()
     row("not HTTP/2", "HTTP/1.1 400 Bad Request\r\n\r\n", Then::Listens, brokenOff);
 
     const char *senseless = "Pro Tools' scripting server gave an answer that makes no sense.";
-    row("endless headers", settings + frame(Headers, 0, {}), Then::RepeatsItsLastFrame, senseless,
-        frame(Continuation, 0, "\x88"));
+    row("endless headers", settings + frame(Headers, 0, "\x88"), Then::RepeatsItsLastFrame,
+        senseless, frame(Continuation, 0, QByteArray("\0\1a\1b", 5)));
     row("huge length", answer(QByteArray("\0\xFF\xFF\xFF\xFFhello", 10)), Then::Listens, senseless);
     row("compressed", answer("\1" + hello.sliced(1)), Then::Listens, senseless);
     row("empty", answer({}), Then::Listens, senseless);
