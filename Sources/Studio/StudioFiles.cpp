@@ -429,7 +429,7 @@ void StudioFiles::create(const QString &path, const QByteArray &bytes)
 void StudioFiles::append(const QString &path, const QByteArray &bytes)
 {
     check(Call::Append, path);
-    const Descriptor file(real(path), O_WRONLY | O_CREAT | O_APPEND, path);
+    const Descriptor file(real(path), O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW, path);
     struct stat before;
     if (::fstat(file.fd, &before) != 0) failWith(errno, path);
     try {
