@@ -122,9 +122,8 @@ private Q_SLOTS:
         // "Nothing was changed" isn't said when a file couldn't be put back.
         studio.files.fail(Call::Replace, "B/Mix", Kind::NoSpace);
         studio.files.fail(Call::Replace, "A/Mix", Kind::NoSpace, 1, 1);
-        const QString truth = failureOf([&] {
-            writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}});
-        });
+        const QString truth = failureOf(
+            [&] { writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}}); });
         QVERIFY2(truth.startsWith("There isn't enough space"), qPrintable(truth));
         QVERIFY(truth.contains("These couldn't be put back: “Mix.ptx” (its copy is “"));
 
@@ -132,9 +131,8 @@ private Q_SLOTS:
         studio.put(song, "1");
         studio.files.damage("B/Mix");
         studio.files.fail(Call::Replace, "A/Mix", Kind::NoSpace, 1, 1);
-        const QString mixed = failureOf([&] {
-            writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}});
-        });
+        const QString mixed = failureOf(
+            [&] { writer.replaceAll({{song, "1", "one", ""}, {other, "2", "two", ""}}); });
         QCOMPARE(studio.get(other), "2");
         QVERIFY2(mixed.endsWith("”)."), qPrintable(mixed));
     }
@@ -144,15 +142,14 @@ private Q_SLOTS:
         TestStudio studio;
         SafeWriter writer(studio.mac);
         studio.put(song, "1");
-        const QString folder = "/Users/anna/Documents/A/", old = folder + ".Mix.ptx.kestovan-1",
-                      fresh = folder + ".Mix.ptx.kestovan-2";
-        for (const auto &[path, hours] : {std::pair(old, 25), {fresh, 1}}) {
-            studio.put(path, "half");
-            QFile file(studio.files.real(path));
-            QVERIFY(file.open(QIODevice::ReadWrite));
-            QVERIFY(file.setFileTime(studio.clock.now().addSecs(-3600 * hours),
-                                     QFileDevice::FileModificationTime));
-        }
+        const auto left = [&](int hours) {
+            return "/Users/anna/Documents/A/.Mix.ptx.kestovan-" +
+                   QString::number(studio.clock.now().addSecs(-3600 * hours).toSecsSinceEpoch()) +
+                   "-1";
+        };
+        const QString old = left(25), fresh = left(1);
+        studio.put(old, "half");
+        studio.put(fresh, "half");
         studio.files.fail(Call::Create, "A/.Mix", Kind::NoSpace);
         QCOMPARE(failureOf([&] { writer.swapIn(song, "2"); }),
                  "There isn't enough space on the disk for “Mix.ptx”.");

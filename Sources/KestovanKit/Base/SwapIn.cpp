@@ -12,8 +12,12 @@ static void removeLeftovers(const AnyThread &mac, const QString &folder, const Q
             if (!name.startsWith(u'.') || !name.contains(mark)) continue;
             const auto left = mac.files.info(folder + u'/' + name);
             if (!left || !left->isFile()) continue;
-            if (name == own || left->modified.secsTo(mac.clock.now()) > 24 * 60 * 60)
+            // By its name: what gave way keeps its own, old date.
+            const qint64 made = name.section(mark, -1).section(u'-', 0, 0).toLongLong();
+            if (name == own)
                 mac.files.remove(folder + u'/' + name);
+            else if (made < mac.clock.now().toSecsSinceEpoch() - 24 * 60 * 60)
+                mac.files.trash(folder + u'/' + name); // it may be somebody's work
         }
     } catch (const FileError &) {
         // They do no harm, and the next write tries again.
@@ -23,7 +27,8 @@ static void removeLeftovers(const AnyThread &mac, const QString &folder, const Q
 SwapIn::SwapIn(const AnyThread &mac, QString path, QByteArray bytes)
     : m_mac(mac), m_path(std::move(path)), m_bytes(std::move(bytes))
 {
-    const QString ending = mark + mac.system.uuid();
+    const QString ending =
+        mark + QString::number(mac.clock.now().toSecsSinceEpoch()) + u'-' + mac.system.uuid();
     const QString name = fittingUtf8(lastComponent(m_path), longestFileName - 1 - ending.size());
     // What a link points at may lie on another drive.
     m_isThere = mac.files.exists(m_path);
@@ -101,7 +106,7 @@ bool SwapIn::replaceOnly(const std::optional<QByteArray> &before)
     } catch (const FileError &error) {
         if (given == m_bytes) { // what gave way may be anybody's
             files.replaceItem(m_path, m_beside);
-            m_expected.reset();
+            m_expected = m_bytes; // others may have saved on top of it
         }
         throw plain(error);
     }
