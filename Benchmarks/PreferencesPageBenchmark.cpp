@@ -1,7 +1,7 @@
 #include "KestovanApp/Features/Main/MainWindow.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
 #include "KestovanApp/Layout/Style.h"
-#include "KestovanApp/Model/ProfileEdits.h"
+#include "KestovanApp/Model/Preferences/ProfileEdits.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 #include "Studio/Samples/PluginSamples.h"

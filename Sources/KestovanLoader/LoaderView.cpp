@@ -1,6 +1,6 @@
 #include "KestovanLoader/LoaderView.h"
 
-#include "KestovanApp/Layout/Follow.h"
+#include "KestovanKit/Base/Follow.h"
 
 #include <QCloseEvent>
 #include <QLabel>

@@ -134,10 +134,9 @@ Part StudioPanel::program(const QString &name, StudioProgram &program)
     const State state = program.state();
     const Action main = state == State::Stopped
                             ? act("Start", [&program] { program.start(); })
-                            : act(
-                                  "Quit", [&program] { program.quit(); }, state == State::Running);
-    const Action force = act(
-        "Force Quit", [&program] { program.forceQuit(); }, state != State::Stopped);
+                            : act("Quit", [&program] { program.quit(); }, state == State::Running);
+    const Action force =
+        act("Force Quit", [&program] { program.forceQuit(); }, state != State::Stopped);
     return Part(programRow(name, states[state], {force, main}), name);
 }
 
@@ -205,8 +204,8 @@ try {
     const QString folder = m_studio.places.documents() + "/Kestovan/Profiles";
     for (const QString &file : co_await m_sheets.open(
              m_scope, {.message = "Open with " + withoutExtension(lastComponent(application)),
-                      .prompt = "Open",
-                      .folder = folder}))
+                       .prompt = "Open",
+                       .folder = folder}))
         m_studio.workspace.open(application, file);
 } catch (const Cancelled &) {
     // The panel is going.
@@ -230,10 +229,10 @@ QCoro::Task<> StudioPanel::openFolder(bool asTab)
 try {
     for (const QString &folder :
          co_await m_sheets.open(m_scope, {.message = "Show a folder in the Finder",
-                                         .prompt = "Show",
-                                         .folder = m_studio.places.documents(),
-                                         .files = false,
-                                         .folders = true}))
+                                          .prompt = "Show",
+                                          .folder = m_studio.places.documents(),
+                                          .files = false,
+                                          .folders = true}))
         asTab ? m_studio.finder.openTab(folder) : m_studio.finder.open(folder);
 } catch (const Cancelled &) {
     // The panel is going.

@@ -1,6 +1,6 @@
 #include "Fixtures/TestStudio.h"
-#include "KestovanApp/Model/BackupLabel.h"
 #include "KestovanApp/Model/LogSummary.h"
+#include "KestovanApp/Model/Profiles/BackupLabel.h"
 
 #include <QTest>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanApp/Model/OneAtATime.h"
+#include "KestovanApp/Model/Base/OneAtATime.h"
 #include "Mac/Dialogs.h"
 
 // Somebody before the program, who takes the time that a person takes. A question stays up until

@@ -72,8 +72,8 @@ private Q_SLOTS:
         QVERIFY(std::ranges::all_of(early, &QCoro::Task<>::isReady));
         QVERIFY(failureOf([&] { studio.await(std::move(early.front())); }).endsWith("answer."));
         bool others = false;
-        const auto free = studio.background.run(
-            Background::Queue::General, [] {}, [&] { others = true; });
+        const auto free =
+            studio.background.run(Background::Queue::General, [] {}, [&] { others = true; });
         QTRY_VERIFY(others);
 
         auto late = write("late");

@@ -8,14 +8,16 @@ private Q_SLOTS:
     // Hashes are made from these bytes: a change here makes every stored profile look edited.
     void writesTheSameBytesForEver()
     {
-        const QJsonObject object{{"b/ü", "x/y\n\x01\"\\"},
-                                 {"a", QJsonArray{1, 1.0, 0.1, -2.5e-7, qint64(9007199254740993), true, QJsonValue()}},
-                                 {QString::fromUtf8("\uff5e"), QJsonObject()},
-                                 {QString::fromUtf8("\U0001F3B9"), QJsonArray()}};
+        const QJsonObject object{
+            {"b/ü", "x/y\n\x01\"\\"},
+            {"a", QJsonArray{1, 1.0, 0.1, -2.5e-7, qint64(9007199254740993), true, QJsonValue()}},
+            {QString::fromUtf8("\uff5e"), QJsonObject()},
+            {QString::fromUtf8("\U0001F3B9"), QJsonArray()}};
         QCOMPARE(writeJson(object, JsonStyle::Compact),
                  QByteArray("{\"a\":[1,1,0.1,-2.5e-07,9007199254740993,true,null],"
                             "\"b\\/ü\":\"x\\/y\\n\\u0001\\\"\\\\\",\"～\":{},\"🎹\":[]}"));
-        QCOMPARE(writeJson(QJsonObject{{"a", QJsonArray{1, 2}}, {"b", QJsonObject()}}, JsonStyle::Pretty),
+        QCOMPARE(writeJson(QJsonObject{{"a", QJsonArray{1, 2}}, {"b", QJsonObject()}},
+                           JsonStyle::Pretty),
                  QByteArray("{\n  \"a\" : [\n    1,\n    2\n  ],\n  \"b\" : {}\n}"));
         QVERIFY_THROWS_EXCEPTION(JsonError, toJson(std::numeric_limits<double>::infinity()));
     }
@@ -25,9 +27,11 @@ private Q_SLOTS:
         QTest::addColumn<QByteArray>("json");
         QTest::addColumn<bool>("good");
         const auto row = [](const char *name, const char *changed, bool good) {
-            QTest::newRow(name) << QByteArray("{\"format\":1,\"name\":\"A\",\"created\":\"2025-03-01T14:05:09Z\","
-                                              "\"mapVersion\":3,\"settings\":{},\"files\":{}")
-                                       + changed + "}" << good;
+            QTest::newRow(name)
+                << QByteArray("{\"format\":1,\"name\":\"A\",\"created\":\"2025-03-01T14:05:09Z\","
+                              "\"mapVersion\":3,\"settings\":{},\"files\":{}") +
+                       changed + "}"
+                << good;
         };
         row("least", "", true);
         row("unknown member", ",\"colour\":4", true);

@@ -8,7 +8,8 @@ class TextRulesTest : public QObject {
 private Q_SLOTS:
     void comparesAsPeopleRead()
     {
-        const QString composed = QString::fromUtf8("Caf\u00e9"), decomposed = QString::fromUtf8("Cafe\u0301");
+        const QString composed = QString::fromUtf8("Caf\u00e9"),
+                      decomposed = QString::fromUtf8("Cafe\u0301");
         QVERIFY(sameText(composed, decomposed));
         QVERIFY(!sameText("Mix", "mix"));
         QVERIFY(sameIgnoringCase("MIX " + composed, "mix " + decomposed));
@@ -33,13 +34,24 @@ private Q_SLOTS:
     void readsNumbersWhole()
     {
         const QList<std::pair<QString, std::optional<qint64>>> wholes{
-            {"12", 12}, {"+12", 12}, {"-3", -3}, {" 12", {}}, {"12 ", {}}, {"", {}}, {"+-1", {}},
-            {"1.0", {}}, {"9223372036854775807", 9223372036854775807}, {"9223372036854775808", {}},
+            {"12", 12},
+            {"+12", 12},
+            {"-3", -3},
+            {" 12", {}},
+            {"12 ", {}},
+            {"", {}},
+            {"+-1", {}},
+            {"1.0", {}},
+            {"9223372036854775807", 9223372036854775807},
+            {"9223372036854775808", {}},
             {u"\u0663"_qs, {}}};
-        for (const auto &[text, value] : wholes) QVERIFY2(parseInt64(text) == value, qPrintable(text));
+        for (const auto &[text, value] : wholes)
+            QVERIFY2(parseInt64(text) == value, qPrintable(text));
         const QList<std::pair<QString, std::optional<double>>> numbers{
-            {"1.5", 1.5}, {"-0.25", -0.25}, {"1,5", {}}, {"1e3", 1000}, {"inf", {}}, {"nan", {}}, {"1 ", {}}};
-        for (const auto &[text, value] : numbers) QVERIFY2(parseNumber(text) == value, qPrintable(text));
+            {"1.5", 1.5}, {"-0.25", -0.25}, {"1,5", {}}, {"1e3", 1000},
+            {"inf", {}},  {"nan", {}},      {"1 ", {}}};
+        for (const auto &[text, value] : numbers)
+            QVERIFY2(parseNumber(text) == value, qPrintable(text));
         QCOMPARE(numberText(100000000), "100000000");
         QCOMPARE(numberText(0.5), "0.5");
         QCOMPARE(numberText(-1.0 / 3), "-0.333333");
@@ -83,10 +95,12 @@ private Q_SLOTS:
     {
         // Rows without a number compare equal to all others.
         QList<std::pair<int, char>> rows{{3, 'a'}, {0, 'b'}, {1, 'c'}, {0, 'd'}, {2, 'e'}};
-        tolerantStableSort(rows, [](auto &a, auto &b) { return a.first && b.first && a.first < b.first; });
+        tolerantStableSort(
+            rows, [](auto &a, auto &b) { return a.first && b.first && a.first < b.first; });
         QCOMPARE(rows.size(), 5);
         QString letters;
-        for (const auto &row : rows) letters += QChar(row.second);
+        for (const auto &row : rows)
+            letters += QChar(row.second);
         std::sort(letters.begin(), letters.end());
         QCOMPARE(letters, "abcde");
         QList<int> numbers{5, 3, 9, 1, 1, 7, 0};

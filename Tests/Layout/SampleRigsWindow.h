@@ -1,9 +1,9 @@
 #pragma once
 
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Pane.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 
 // A table of plug-ins, on a small state of its own.
 namespace sample {

@@ -247,9 +247,8 @@ private Q_SLOTS:
         const QByteArray before = studio.proTools.memoryBytes();
         const auto alert = studio.clock.after(std::chrono::milliseconds(after),
                                               [&] { studio.proTools.openSession("/lost.ptx"); });
-        const QString failure = failureOf([&] {
-            studio.set({studio.to(grids, "off"), studio.to(keypad, "Classic")});
-        });
+        const QString failure =
+            failureOf([&] { studio.set({studio.to(grids, "off"), studio.to(keypad, "Classic")}); });
         QVERIFY2(failure.startsWith("Preferences: Pro Tools shows ““lost.ptx” could not be found"),
                  qPrintable(failure));
         QVERIFY(studio.proTools.alert());
@@ -293,10 +292,9 @@ private Q_SLOTS:
             for (const Element &window : *windows)
                 studio.menus.click(window, "AXCancel");
         });
-        QCOMPARE(failureOf([&] {
-                     studio.set({studio.to(grids, "off"), studio.to(keypad, "Classic")});
-                 }),
-                 sentence);
+        QCOMPARE(
+            failureOf([&] { studio.set({studio.to(grids, "off"), studio.to(keypad, "Classic")}); }),
+            sentence);
     }
 
     void asksLittleOfASlowProTools()

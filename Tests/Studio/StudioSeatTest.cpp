@@ -59,8 +59,9 @@ private Q_SLOTS:
         std::unique_ptr<StudioSeat> seat;
         QVERIFY(!studio.workspace.openUrl("kestovan://load"));
         installMainApp(studio);
-        StudioSeat::install(
-            studio, id, [&](const QString &) { seat = std::make_unique<StudioSeat>(studio, kestovan, dialogs); });
+        StudioSeat::install(studio, id, [&](const QString &) {
+            seat = std::make_unique<StudioSeat>(studio, kestovan, dialogs);
+        });
         QVERIFY(studio.workspace.openUrl("kestovan://early"));
         QVERIFY(studio.workspace.openUrl("kestovan://second"));
         QStringList urls, files;

@@ -104,43 +104,30 @@ private Q_SLOTS:
                             Edit edit) { QTest::newRow(name) << edit << layout << after; };
         const QString grid = "Map_2x2", line = "Map_1x8", faders = "Map_Fader";
 
-        row("swap", grid, "0.0 Low & High, 0.1 Band 1 Freq | 1.0 Mix", [=](auto &m) {
-            return m.swapping(grid, 0, {0, 0}, {0, 1});
-        });
+        row("swap", grid, "0.0 Low & High, 0.1 Band 1 Freq | 1.0 Mix",
+            [=](auto &m) { return m.swapping(grid, 0, {0, 0}, {0, 1}); });
         row("swap with an empty place", grid, "0.1 Low & High, 1.1 Band 1 Freq | 1.0 Mix",
-            [=](auto &m) {
-                return m.swapping(grid, 0, {1, 1}, {0, 0});
-            });
-        row("swap nothing", grid, "-", [=](auto &m) {
-            return m.swapping(grid, 1, {0, 0}, {0, 1});
-        });
-        row("swap on no page", grid, "-", [=](auto &m) {
-            return m.swapping(grid, 2, {0, 0}, {0, 1});
-        });
-        row("copy over another", line, "0.2 Mix, 0.9 Gain", [=](auto &m) {
-            return m.copying({grid, 1, {1, 0}}, {line, 0, {0, 2}});
-        });
-        row("copy far behind the last page", line, "0.2 , 0.9 Gain | 0.0 Mix", [=](auto &m) {
-            return m.copying({grid, 1, {1, 0}}, {line, 1 << 30, {0, 0}});
-        });
-        row("copy into a new layout", faders, "0.0 Mix", [=](auto &m) {
-            return m.copying({grid, 1, {1, 0}}, {faders, 0, {0, 0}});
-        });
-        row("copy from an empty place", line, "-", [=](auto &m) {
-            return m.copying({grid, 0, {1, 1}}, {line, 0, {0, 0}});
-        });
-        row("clear", grid, "0.1 Low & High | 1.0 Mix", [=](auto &m) {
-            return m.clearing({grid, 0, {0, 0}});
-        });
-        row("clear a page", grid, "0.0 Band 1 Freq, 0.1 Low & High", [=](auto &m) {
-            return m.clearing({grid, 1, {1, 0}});
-        });
-        row("clear a layout", "Map_Faders", "", [=](auto &m) {
-            return m.clearing({"Map_Faders", 0, {0, 0}});
-        });
-        row("clear an empty place", grid, "-", [=](auto &m) {
-            return m.clearing({grid, 1, {0, 0}});
-        });
+            [=](auto &m) { return m.swapping(grid, 0, {1, 1}, {0, 0}); });
+        row("swap nothing", grid, "-",
+            [=](auto &m) { return m.swapping(grid, 1, {0, 0}, {0, 1}); });
+        row("swap on no page", grid, "-",
+            [=](auto &m) { return m.swapping(grid, 2, {0, 0}, {0, 1}); });
+        row("copy over another", line, "0.2 Mix, 0.9 Gain",
+            [=](auto &m) { return m.copying({grid, 1, {1, 0}}, {line, 0, {0, 2}}); });
+        row("copy far behind the last page", line, "0.2 , 0.9 Gain | 0.0 Mix",
+            [=](auto &m) { return m.copying({grid, 1, {1, 0}}, {line, 1 << 30, {0, 0}}); });
+        row("copy into a new layout", faders, "0.0 Mix",
+            [=](auto &m) { return m.copying({grid, 1, {1, 0}}, {faders, 0, {0, 0}}); });
+        row("copy from an empty place", line, "-",
+            [=](auto &m) { return m.copying({grid, 0, {1, 1}}, {line, 0, {0, 0}}); });
+        row("clear", grid, "0.1 Low & High | 1.0 Mix",
+            [=](auto &m) { return m.clearing({grid, 0, {0, 0}}); });
+        row("clear a page", grid, "0.0 Band 1 Freq, 0.1 Low & High",
+            [=](auto &m) { return m.clearing({grid, 1, {1, 0}}); });
+        row("clear a layout", "Map_Faders", "",
+            [=](auto &m) { return m.clearing({"Map_Faders", 0, {0, 0}}); });
+        row("clear an empty place", grid, "-",
+            [=](auto &m) { return m.clearing({grid, 1, {0, 0}}); });
     }
     void isEdited()
     {

@@ -302,10 +302,8 @@ private Q_SLOTS:
         };
         const char *changed = "Night Train.ptx changed on disk since it was opened here. Open it "
                               "again, then make the changes.";
-        row(
-            "saved by Pro Tools", [this](auto &s) { s.put(path, "theirs"); }, changed, false);
-        row(
-            "deleted", [this](auto &s) { s.files.remove(path); }, changed, false);
+        row("saved by Pro Tools", [this](auto &s) { s.put(path, "theirs"); }, changed, false);
+        row("deleted", [this](auto &s) { s.files.remove(path); }, changed, false);
         row(
             "lands damaged", [](auto &s) { s.files.damage("Night Train.ptx"); },
             "Safety check failed: Night Train.ptx didn't read back as written, so the backup was "

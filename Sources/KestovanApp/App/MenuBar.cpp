@@ -1,10 +1,10 @@
 #include "KestovanApp/App/MenuBar.h"
 
 #include "KestovanApp/App/StatusMenu.h"
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Follow.h"
 
 #include <QCloseEvent>
 #include <QHBoxLayout>

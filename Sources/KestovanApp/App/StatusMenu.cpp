@@ -2,8 +2,8 @@
 
 #include "KestovanApp/Features/Help/HelpLinks.h"
 #include "KestovanApp/Layout/Menus.h"
-#include "KestovanApp/Model/Questions.h"
-#include "KestovanApp/Services/ProfilePlaces.h"
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionFile.h"

@@ -74,7 +74,8 @@ void LineView::changeEvent(QEvent *event)
 {
     QLabel::changeEvent(event);
     if (event->type() == QEvent::FontChange) m_heights.clear();
-    if (event->type() == QEvent::ApplicationPaletteChange || event->type() == QEvent::PaletteChange) tint();
+    if (event->type() == QEvent::ApplicationPaletteChange || event->type() == QEvent::PaletteChange)
+        tint();
 }
 
 // QLabel would lay out its document each time that a layout asks, and be painted anew for it.

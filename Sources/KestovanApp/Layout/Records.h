@@ -233,8 +233,8 @@ struct Part {
     QString key;
 
     template <class What>
-    requires(!std::is_same_v<What, Part>) Part(What what, QString key = {})
-        : what(std::move(what)), key(std::move(key))
+        requires(!std::is_same_v<What, Part>)
+    Part(What what, QString key = {}) : what(std::move(what)), key(std::move(key))
     {
     }
     bool operator==(const Part &) const = default;

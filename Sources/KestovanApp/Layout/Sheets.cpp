@@ -89,8 +89,7 @@ Scope::Wait Sheets::answer(Scope &scope, Asked &asked)
                 view->deleteLater(); // it may be the one that is answering
             }
             m_asked.remove(&asked);
-            QMetaObject::invokeMethod(
-                &m_context, [this] { showNext(); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(&m_context, [this] { showNext(); }, Qt::QueuedConnection);
         });
     });
 }

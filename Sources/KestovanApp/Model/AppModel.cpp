@@ -1,6 +1,6 @@
 #include "KestovanApp/Model/AppModel.h"
 
-#include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 

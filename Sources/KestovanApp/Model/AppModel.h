@@ -1,11 +1,11 @@
 #pragma once
 
-#include "KestovanApp/Model/Automation.h"
-#include "KestovanApp/Model/ConsoleEditor.h"
+#include "KestovanApp/Model/Automation/Automation.h"
+#include "KestovanApp/Model/Console/ConsoleEditor.h"
 #include "KestovanApp/Model/Diagnostics.h"
-#include "KestovanApp/Model/Draft.h"
-#include "KestovanApp/Model/OtherRig.h"
-#include "KestovanApp/Model/RunFollower.h"
+#include "KestovanApp/Model/Following/RunFollower.h"
+#include "KestovanApp/Model/Loading/Draft.h"
+#include "KestovanApp/Model/Plugins/OtherRig.h"
 #include "KestovanApp/Model/TemplateHelperState.h"
 #include "KestovanApp/Model/Updates.h"
 

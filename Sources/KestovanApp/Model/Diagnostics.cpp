@@ -1,6 +1,6 @@
 #include "KestovanApp/Model/Diagnostics.h"
 
-#include "KestovanApp/Model/BackupLabel.h"
+#include "KestovanApp/Model/Profiles/BackupLabel.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/TextRules.h"

@@ -1,6 +1,6 @@
 #include "KestovanApp/Model/LogSummary.h"
 
-#include "KestovanApp/Model/PrefsCheckText.h"
+#include "KestovanApp/Model/Preferences/PrefsCheckText.h"
 #include "KestovanKit/Base/DateText.h"
 
 namespace {

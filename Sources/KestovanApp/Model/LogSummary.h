@@ -1,8 +1,8 @@
 #pragma once
 
-#include "KestovanApp/Model/Comparison.h"
-#include "KestovanApp/Model/Messages.h"
-#include "KestovanApp/Model/ProToolsPrefs.h"
+#include "KestovanApp/Model/Base/Messages.h"
+#include "KestovanApp/Model/Preferences/Comparison.h"
+#include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
 
 // What the text in the exported logs tells of the program and its surroundings.
 struct LogFacts {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Common.h"
 #include "KestovanApp/Model/BounceChoices.h"
-#include "KestovanApp/Model/Common.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Sessions/SessionTemplates.h"

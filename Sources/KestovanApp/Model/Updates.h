@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanApp/Model/Common.h"
+#include "KestovanApp/Model/Base/Common.h"
 #include "KestovanKit/Updates/UpdateCheck.h"
 
 // Looks for a newer version of the program: shortly after the start, then once a day.

@@ -2,9 +2,9 @@
 #include "KestovanApp/Settings/SettingsWindow.h"
 
 #include "KestovanApp/Layout/Menus.h"
-#include "KestovanApp/Model/PrefsCheckText.h"
-#include "KestovanApp/Model/Questions.h"
-#include "KestovanApp/Services/TrashService.h"
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Preferences/PrefsCheckText.h"
+#include "KestovanApp/Model/Preferences/TrashService.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/DateText.h"
 #include "KestovanKit/Preferences/ProTools.h"

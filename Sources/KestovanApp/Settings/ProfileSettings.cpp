@@ -1,7 +1,7 @@
 #include "KestovanApp/Settings/SettingsPieces.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
 
-#include "KestovanApp/Services/ProfilePlaces.h"
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/DateText.h"
 

@@ -1,8 +1,8 @@
 #include "KestovanApp/Settings/SettingsWindow.h"
 
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Follow.h"
 
 #include <QShowEvent>
 
@@ -18,8 +18,7 @@ SettingsWindow::SettingsWindow(AppModel &model) : m_model(model), m_sheet(new Sh
     setWindowTitle(AppName(model.mac).display() + " Settings");
     setFixedWidth(580);
     resize(580, 640);
-    followAll(
-        this, [this] { return describe(); }, [this](const Group &group) { set(group); });
+    followAll(this, [this] { return describe(); }, [this](const Group &group) { set(group); });
     followAll(
         this,
         [this]() -> std::optional<Sheet> {

@@ -25,11 +25,14 @@ QString AppName::urlScheme() const
 {
     const auto types = m_mac.application.info("CFBundleURLTypes");
     const auto list = types ? types->as<Value::List>() : std::nullopt;
-    const auto first = list && !list->isEmpty() ? list->first().as<Value::Dictionary>() : std::nullopt;
-    const auto entry = first ? first->constFind("CFBundleURLSchemes") : Value::Dictionary::const_iterator();
+    const auto first =
+        list && !list->isEmpty() ? list->first().as<Value::Dictionary>() : std::nullopt;
+    const auto entry =
+        first ? first->constFind("CFBundleURLSchemes") : Value::Dictionary::const_iterator();
     if (first && entry != first->constEnd()) {
         const auto schemes = entry->as<Value::List>();
-        const auto scheme = schemes && !schemes->isEmpty() ? schemes->first().as<QString>() : std::nullopt;
+        const auto scheme =
+            schemes && !schemes->isEmpty() ? schemes->first().as<QString>() : std::nullopt;
         if (scheme && !scheme->isEmpty()) return *scheme;
     }
     return QStringLiteral("kestovan");

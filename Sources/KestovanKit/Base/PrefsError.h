@@ -27,7 +27,8 @@ public:
     }
     static PrefsError verifyFailed(const QString &what)
     {
-        return {Kind::VerifyFailed, "Safety check failed: " + what + " did not read back as written."};
+        return {Kind::VerifyFailed,
+                "Safety check failed: " + what + " did not read back as written."};
     }
     static PrefsError damaged(const QString &why)
     {

@@ -17,10 +17,11 @@
 //
 //     template <class Members> static void members(Members &m)
 //     {
-//         m("name", &Track::name);                  // required; std::optional: left out when absent
-//         m.orElse("open", &Track::open, true);     // always written, may be missing when read
-//         m.whenSet("unused", &Track::unused);      // written only when it isn't the type's default
-//         m.alsoNamed("colour", &Track::color);     // an optional's second name, only ever read
+//         m("name", &Track::name);                  // required; std::optional: left out when
+//         absent m.orElse("open", &Track::open, true);     // always written, may be missing when
+//         read m.whenSet("unused", &Track::unused);      // written only when it isn't the type's
+//         default m.alsoNamed("colour", &Track::color);     // an optional's second name, only ever
+//         read
 //     }
 //
 // Reading is strict: a missing or mistyped member refuses the whole record (JsonError); null is
@@ -115,7 +116,8 @@ public:
         if constexpr (IsOptional<V>::value) {
             if (!absent(value)) m_record.*member = read<typename V::value_type>(key, value);
         } else {
-            if (absent(value)) throw JsonError(QStringLiteral("“%1” is missing.").arg(QLatin1StringView(key)));
+            if (absent(value))
+                throw JsonError(QStringLiteral("“%1” is missing.").arg(QLatin1StringView(key)));
             m_record.*member = read<V>(key, value);
         }
     }
@@ -290,7 +292,8 @@ struct JsonForm<QList<T>> {
         const QJsonArray array = value.toArray();
         QList<T> list;
         list.reserve(array.size());
-        for (const QJsonValue &item : array) list.append(fromJson<T>(item));
+        for (const QJsonValue &item : array)
+            list.append(fromJson<T>(item));
         return list;
     }
 };

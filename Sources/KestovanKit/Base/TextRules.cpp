@@ -68,16 +68,17 @@ int finderCompareTotal(const QString &a, const QString &b)
 
 static QStringView trimmedWhere(QStringView text, bool (*drop)(QChar))
 {
-    while (!text.isEmpty() && drop(text.front())) text = text.sliced(1);
-    while (!text.isEmpty() && drop(text.back())) text.chop(1);
+    while (!text.isEmpty() && drop(text.front()))
+        text = text.sliced(1);
+    while (!text.isEmpty() && drop(text.back()))
+        text.chop(1);
     return text;
 }
 
 QStringView trimBlanks(QStringView text)
 {
-    return trimmedWhere(text, [](QChar c) {
-        return c == u'\t' || c.category() == QChar::Separator_Space;
-    });
+    return trimmedWhere(
+        text, [](QChar c) { return c == u'\t' || c.category() == QChar::Separator_Space; });
 }
 
 QString trimBlanks(const QString &text)
@@ -137,7 +138,8 @@ qsizetype characterCount(const QString &text)
 {
     QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
     qsizetype count = 0;
-    while (finder.toNextBoundary() != -1) ++count;
+    while (finder.toNextBoundary() != -1)
+        ++count;
     return count;
 }
 
@@ -145,7 +147,8 @@ QString firstCharacters(const QString &text, qsizetype count)
 {
     QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
     qsizetype end = 0;
-    while (count-- > 0 && finder.toNextBoundary() != -1) end = finder.position();
+    while (count-- > 0 && finder.toNextBoundary() != -1)
+        end = finder.position();
     return text.left(end);
 }
 
@@ -164,8 +167,8 @@ QString fittingUtf8(const QString &text, qsizetype bytes)
 
 std::optional<QString> decodeUtf8(const QByteArray &bytes)
 {
-    QStringDecoder decoder(QStringDecoder::Utf8,
-                           QStringDecoder::Flag::Stateless | QStringDecoder::Flag::ConvertInitialBom);
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless |
+                                                     QStringDecoder::Flag::ConvertInitialBom);
     QString text = decoder(bytes);
     if (decoder.hasError()) return {};
     return text;
@@ -174,7 +177,8 @@ std::optional<QString> decodeUtf8(const QByteArray &bytes)
 QString lastComponent(const QString &path)
 {
     qsizetype end = path.size();
-    while (end > 1 && path[end - 1] == u'/') --end;
+    while (end > 1 && path[end - 1] == u'/')
+        --end;
     const qsizetype slash = end > 0 ? path.lastIndexOf(u'/', end - 1) : -1;
     return end == 1 && slash == 0 ? path.left(1) : path.mid(slash + 1, end - slash - 1);
 }
@@ -182,7 +186,8 @@ QString lastComponent(const QString &path)
 QString parentFolder(const QString &path)
 {
     qsizetype end = path.size();
-    while (end > 1 && path[end - 1] == u'/') --end;
+    while (end > 1 && path[end - 1] == u'/')
+        --end;
     const qsizetype slash = end > 0 ? path.lastIndexOf(u'/', end - 1) : -1;
     return slash <= 0 ? (slash == 0 ? QStringLiteral("/") : QString()) : path.left(slash);
 }

@@ -14,9 +14,8 @@ void consolePictures(Gallery &gallery)
     gallery.take("console-empty", window);
 
     document.open(
-        S6EditorModel::read(studio.studio.mac,
-                            studio.studio.mac.places.documents() +
-                                "/Pro Tools/Night Train/Night Train.ptx"));
+        S6EditorModel::read(studio.studio.mac, studio.studio.mac.places.documents() +
+                                                   "/Pro Tools/Night Train/Night Train.ptx"));
     const QList<S6::Track> tracks = document.session()->tracks;
     gallery.take("console-layout", window);
 
@@ -39,13 +38,13 @@ void consolePictures(Gallery &gallery)
     gallery.take("console-knobs", window);
 
     document.setMode(Mode::Layouts);
-    editor.import.setSource(S6LayoutImport::Source{
-        "Field Notes",
-        {{.name = "Strings & <b>Brass</b>",
-          .strips = {{1, "Hat"}, {2, "Violins"}, {9, "Bass DI"}},
-          .from = "Field Notes"},
-         {.name = "Choir"}},
-        {}});
+    editor.import.setSource(
+        S6LayoutImport::Source{"Field Notes",
+                               {{.name = "Strings & <b>Brass</b>",
+                                 .strips = {{1, "Hat"}, {2, "Violins"}, {9, "Bass DI"}},
+                                 .from = "Field Notes"},
+                                {.name = "Choir"}},
+                               {}});
     editor.showImport(true);
     gallery.take("console-import", window);
     document.preview(editor.import.source()->layouts.first());

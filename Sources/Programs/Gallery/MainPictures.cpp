@@ -1,5 +1,5 @@
 #include "KestovanApp/Features/Main/MainWindow.h"
-#include "KestovanApp/Services/ProfileNames.h"
+#include "KestovanApp/Model/Profiles/ProfileNames.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
 #include "Programs/Gallery/Gallery.h"
 #include "Programs/Gallery/GalleryStudio.h"

@@ -1,8 +1,8 @@
 #include "KestovanApp/Features/Console/ConsolePane.h"
 
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 
 using namespace S6Editor;
 
@@ -181,9 +181,6 @@ ConsolePane::ConsolePane(ConsoleEditor &editor) : m_view(editor)
 {
     const S6EditorModel &document = editor.document;
     follow(
-        this,
-        [&document] {
-            return Shown{document.document(), document.console()};
-        },
+        this, [&document] { return Shown{document.document(), document.console()}; },
         [this, &editor](const Shown &) { set(describe(editor, &m_view)); });
 }

@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Layout/Records.h"
 #include "KestovanApp/Layout/Strips.h"
-#include "KestovanApp/Model/ConsoleEditor.h"
+#include "KestovanApp/Model/Console/ConsoleEditor.h"
 
 // A fader as the console's picture shows it, and as a screen reader tells it.
 struct ConsoleFader {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Layout/Records.h"
-#include "KestovanApp/Model/ConsoleEditor.h"
+#include "KestovanApp/Model/Console/ConsoleEditor.h"
 
 Group consoleToolbar(ConsoleEditor &editor);
 // Ways to a session: the one in Pro Tools, the templates, any other.

@@ -1,6 +1,6 @@
 #include "KestovanApp/Features/Console/ConsoleView.h"
 
-#include "KestovanApp/Layout/Follow.h"
+#include "KestovanKit/Base/Follow.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "KestovanApp/Features/Console/ConsoleBanners.h"
 #include "KestovanApp/Features/Console/ConsoleToolbar.h"
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 
 #include <QKeyEvent>
 

@@ -1,8 +1,8 @@
 #include "KestovanApp/Features/Console/FaderPanel.h"
 
 #include "KestovanApp/Features/Console/ConsoleStrips.h"
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 
 using S6Editor::Mode;
 
@@ -87,9 +87,6 @@ FaderPanel::FaderPanel(ConsoleEditor &editor)
 {
     const S6EditorModel &document = editor.document;
     follow(
-        this,
-        [&document] {
-            return Shown{document.document(), document.console()};
-        },
+        this, [&document] { return Shown{document.document(), document.console()}; },
         [this, &editor](const Shown &) { set(describe(editor)); });
 }

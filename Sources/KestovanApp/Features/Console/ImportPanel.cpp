@@ -1,7 +1,7 @@
 #include "KestovanApp/Features/Console/ImportPanel.h"
 
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 #include "KestovanKit/Base/TextRules.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Features/Console/Board.h"
 #include "KestovanApp/Layout/Theme.h"
-#include "KestovanApp/Model/ConsoleKnobMaps.h"
+#include "KestovanApp/Model/Console/ConsoleKnobMaps.h"
 
 // The layouts of one knob map as grids of knobs and faders. A knob put down on its own page changes
 // places; elsewhere it is copied.

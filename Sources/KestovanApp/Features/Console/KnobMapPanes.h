@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Features/Console/KnobBoard.h"
 #include "KestovanApp/Layout/Pane.h"
-#include "KestovanApp/Model/ConsoleEditor.h"
+#include "KestovanApp/Model/Console/ConsoleEditor.h"
 
 // Maps to bring in: from EuControl, a profile or another session.
 class KnobSourcePane : public Pane {

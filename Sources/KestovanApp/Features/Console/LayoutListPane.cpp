@@ -1,7 +1,7 @@
 #include "KestovanApp/Features/Console/LayoutListPane.h"
 
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 
 #include <QDragEnterEvent>
 #include <QMimeData>

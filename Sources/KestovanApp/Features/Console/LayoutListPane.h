@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Layout/Pane.h"
-#include "KestovanApp/Model/ConsoleEditor.h"
+#include "KestovanApp/Model/Console/ConsoleEditor.h"
 
 // The session's layouts. Takes those that are dragged out of the import panel.
 class LayoutListPane : public Pane {

@@ -1,8 +1,8 @@
 #include "KestovanApp/Features/Console/TrackListPane.h"
 
 #include "KestovanApp/Features/Console/ConsoleStrips.h"
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 
 using namespace S6Editor;
 

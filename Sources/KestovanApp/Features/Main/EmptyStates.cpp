@@ -1,6 +1,6 @@
 #include "KestovanApp/Features/Main/EmptyStates.h"
 
-#include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionFile.h"

@@ -9,9 +9,9 @@
 #include "KestovanApp/Features/Profile/ProfileInfo.h"
 #include "KestovanApp/Features/Profile/ProfilePage.h"
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/SheetView.h"
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Follow.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Layout/Records.h"
-#include "KestovanApp/Model/RigTable.h"
+#include "KestovanApp/Model/Plugins/RigTable.h"
 
 // How the table shows one plug-in on one rig.
 namespace PluginCells {

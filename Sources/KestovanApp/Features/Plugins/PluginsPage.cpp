@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Services/ProfilePlaces.h"
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/DateText.h"
 #include "KestovanKit/Base/TextRules.h"

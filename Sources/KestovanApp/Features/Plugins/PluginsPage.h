@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Features/Plugins/PluginsView.h"
 #include "KestovanApp/Layout/SheetView.h"
-#include "KestovanApp/Model/Rigs.h"
+#include "KestovanApp/Model/Plugins/Rigs.h"
 
 // What the window "Plug-ins & Rigs" shows, made of the rigs' state and its own.
 class PluginsPage {

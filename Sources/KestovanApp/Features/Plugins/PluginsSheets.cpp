@@ -1,6 +1,6 @@
 #include "KestovanApp/Features/Plugins/PluginsPage.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Model/RigTexts.h"
+#include "KestovanApp/Model/Plugins/RigTexts.h"
 #include "KestovanKit/Base/TextRules.h"
 
 using Move = PluginMover::Move;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanApp/Model/RigTable.h"
+#include "KestovanApp/Model/Plugins/RigTable.h"
 
 enum class PluginFilter { Differences, Missing, All, UnusedHere, UADUnlicensed };
 inline const QStringList pluginFilterTitles{

@@ -1,6 +1,6 @@
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
 
-#include "KestovanApp/Layout/Follow.h"
+#include "KestovanKit/Base/Follow.h"
 
 #include <QShowEvent>
 

@@ -1,6 +1,6 @@
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Model/Checklist.h"
+#include "KestovanApp/Model/Preferences/Checklist.h"
 #include "KestovanKit/Base/AppName.h"
 
 namespace {

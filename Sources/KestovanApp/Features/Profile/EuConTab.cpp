@@ -1,7 +1,7 @@
 #include "KestovanApp/Features/Profile/EuConTab.h"
 
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Services/EuControlText.h"
+#include "KestovanApp/Model/Surfaces/EuControlText.h"
 #include "KestovanKit/Base/TextRules.h"
 
 using EuControl::Change;

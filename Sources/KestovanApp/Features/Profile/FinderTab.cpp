@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Model/SaveReport.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 #include "KestovanKit/Base/TextRules.h"
 
 FinderTabState FinderTabState::of(AppModel &model)

@@ -1,6 +1,6 @@
 #include "KestovanApp/Features/Profile/LiveTab.h"
-#include "KestovanApp/Model/DraftChanges.h"
-#include "KestovanApp/Model/ProfileEdits.h"
+#include "KestovanApp/Model/Preferences/DraftChanges.h"
+#include "KestovanApp/Model/Preferences/ProfileEdits.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanKit/Preferences/FileSettings.h"
 
 using Questions::counted;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/AppModel.h"
-#include "KestovanApp/Model/ProfileEdits.h"
+#include "KestovanApp/Model/Preferences/ProfileEdits.h"
 
 // One that a slot has held before.
 struct PluginChoice {

@@ -3,8 +3,8 @@
 #include "KestovanApp/Features/Profile/SettingRow.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Model/Questions.h"
-#include "KestovanApp/Services/EuControlText.h"
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Surfaces/EuControlText.h"
 
 namespace {
 

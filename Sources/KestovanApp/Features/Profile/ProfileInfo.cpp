@@ -1,8 +1,8 @@
 #include "KestovanApp/Features/Profile/ProfileInfo.h"
 
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Model/OtherRig.h"
-#include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Plugins/OtherRig.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/DateText.h"
 #include "KestovanKit/Base/TextRules.h"

@@ -3,7 +3,7 @@
 #include "KestovanApp/Features/Profile/LiveTab.h"
 #include "KestovanApp/Features/Profile/SettingRow.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Services/EuControlText.h"
+#include "KestovanApp/Model/Surfaces/EuControlText.h"
 #include "KestovanKit/Base/TextRules.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "KestovanApp/Features/Profile/PluginOptions.h"
 #include "KestovanApp/Layout/Menus.h"
-#include "KestovanApp/Model/ProfileEdits.h"
+#include "KestovanApp/Model/Preferences/ProfileEdits.h"
 #include "KestovanKit/Base/TextRules.h"
 
 using Control = Setting::Control;

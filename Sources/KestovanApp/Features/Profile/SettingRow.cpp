@@ -4,7 +4,7 @@
 #include "KestovanApp/Features/Profile/Ticks.h"
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Model/Questions.h"
+#include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanKit/Base/AppName.h"
 
 static const QStringList recallTitles{"Load", "Store Only"};

@@ -1,8 +1,8 @@
 #include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
 
 #include "KestovanApp/Features/TemplateHelper/BounceForm.h"
-#include "KestovanApp/Layout/Follow.h"
 #include "KestovanApp/Layout/Pieces.h"
+#include "KestovanKit/Base/Follow.h"
 #include "KestovanKit/Base/TextRules.h"
 
 namespace {

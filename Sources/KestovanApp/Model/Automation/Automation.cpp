@@ -1,0 +1,149 @@
+#include "KestovanApp/Model/Automation/Automation.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+
+#include <QJsonArray>
+
+using Kind = ScriptCommand::Kind;
+
+namespace {
+
+struct Wait {
+    QString label, key;
+};
+
+// What changes something in Pro Tools or on the Mac waits for the transport to stop.
+std::optional<Wait> waitFor(const ScriptCommand &command)
+{
+    // Only an equal command is the same: not one for another file or other parts.
+    QStringList parts;
+    for (const auto part :
+         {ScriptCommand::Part::Options, ScriptCommand::Part::Mac, ScriptCommand::Part::Finder})
+        if (command.only && command.only->contains(part)) parts << QString::number(int(part));
+    const QString which =
+        QStringList{command.name(), command.path.value_or(QString()), parts.join(u',')}.join(u'\n');
+    switch (command.kind) {
+    case Kind::Load:
+        return Wait{"loading “" + command.name() + "” for SoundFlow", "sf-load:" + which};
+    case Kind::Save:
+        return Wait{"saving “" + command.name() + "” for SoundFlow", "sf-save:" + which};
+    case Kind::Undo:
+        return Wait{"Undo Last Load for SoundFlow", "sf-undo"};
+    case Kind::Room:
+        return Wait{"resetting the room for SoundFlow", "sf-room"};
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+Automation::Automation(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
+                       ProToolsPrefs &prefs, LiveSettings &live, FinderWindows &finder, Rigs &rigs,
+                       Capture &capture, Loading &loading, CurrentProfile &current,
+                       RoomDefault &room)
+    : m_common(common), m_signedIn(signedIn), m_library(library), m_drives(drives), m_prefs(prefs),
+      m_live(live), m_finder(finder), m_rigs(rigs), m_capture(capture), m_loading(loading),
+      m_current(current), m_room(room), m_replies(common.mac)
+{
+}
+
+void Automation::startScriptCommands()
+{
+    m_urls = m_common.mac.application.onUrl([this](const QString &url) {
+        m_common.messages.start(m_scope, runScriptCommand(QUrl(url)), "SoundFlow");
+    });
+    writeScriptInfo();
+}
+
+QCoro::Task<> Automation::runScriptCommand(QUrl url)
+{
+    const auto command =
+        ScriptCommand::parse(url, AppName(m_common.mac).urlScheme(), m_common.mac.system.uuid());
+    if (!command) co_return;
+    // The loader hands a profile over by its file's full path; loading asks, and waits by itself.
+    const bool handsOver = command->kind == Kind::Load && isProfile(command->profile);
+    const auto wait = waitFor(*command);
+    const auto stopped = [&]() -> QCoro::Task<bool> {
+        if (!wait || handsOver) co_return true;
+        co_return co_await m_common.proTools.whenTransportStopped(m_scope, wait->label,
+                                                                  wait->key) == Turn::Go;
+    };
+    Subscription place;
+    const int number = ++m_commands;
+    if (wait) {
+        m_changes << number;
+        place = Subscription([this, number, alive = m_scope.alive()] {
+            if (!alive.expired()) m_changes.removeOne(number);
+        });
+    }
+    if (!co_await stopped()) co_return;
+    while (wait && m_changes.first() != number)
+        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(200));
+    if (!co_await stopped()) co_return; // it may play again by now
+    ScriptResult result;
+    try {
+        result = co_await (handsOver ? handOver(*command->profile) : perform(*command));
+    } catch (const Cancelled &) {
+        throw; // the program ends
+    } catch (const std::exception &error) {
+        result = {false, QString::fromUtf8(error.what())};
+    }
+    m_replies.write(*command, result);
+    if (!result.ok) m_common.messages.say("SoundFlow: " + result.message);
+}
+
+QCoro::Task<ScriptResult> Automation::perform(ScriptCommand command)
+{
+    m_library.refresh();
+    co_await m_library.settled(m_scope);
+    switch (command.kind) {
+    case Kind::Load:
+        co_return co_await scriptLoad(command);
+    case Kind::Save:
+        co_return co_await scriptSave(command);
+    case Kind::Ping:
+        co_return {true, AppName(m_common.mac).display() + " is running"};
+    case Kind::Plugins:
+        co_return co_await scriptPlugins(command);
+    case Kind::Profiles:
+        co_return scriptProfiles();
+    case Kind::Help:
+        co_return scriptHelp(command);
+    case Kind::Finder:
+        co_return scriptFinder(command);
+    case Kind::Undo:
+        co_return co_await scriptUndo();
+    case Kind::Room:
+        co_return co_await scriptRoom();
+    case Kind::Status:
+        co_return scriptStatus();
+    }
+    co_return {};
+}
+
+void Automation::writeScriptInfo()
+{
+    Mac &mac = m_common.mac;
+    const auto bundle = mac.application.info("CFBundleIdentifier");
+    QStringList folders;
+    for (const ProfileLocation &location : m_library.locations())
+        if (location.kind == ProfileLocation::Added && location.reachable)
+            folders << location.folder;
+    m_replies.writeInfo(
+        {{"bundleID", bundle ? bundle->as<QString>().value_or(QString()) : QString()},
+         {"urlScheme", AppName(mac).urlScheme()},
+         {"marker", SessionFile::markerPrefix},
+         {"markerTags", QJsonArray::fromStringList(SessionFile::markerTags)},
+         {"profileFormat", Profile::currentFormat},
+         {"mapVersion", m_common.maps.settings.version},
+         {"profileFolders", QJsonArray::fromStringList(folders)},
+         {"defaultProfileFolder", m_library.rigFolder()},
+         {"profileExtensions", QJsonArray::fromStringList(QStringList{AppName::profileExtension} +
+                                                          AppName::previousProfileExtensions)},
+         {"backupFolder", m_common.writer.backupFolder()},
+         {"rigID", m_common.settings.rigID()},
+         {"keepBackups", std::max(0, m_common.settings.backupKeepCount.value())}});
+}

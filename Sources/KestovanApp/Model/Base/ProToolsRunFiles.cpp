@@ -1,0 +1,67 @@
+#include "KestovanApp/Model/Base/ProToolsRun.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+namespace {
+
+bool isSameFile(const FileOps &files, const QString &a, const QString &b)
+{
+    const auto real = [&](const QString &path) {
+        try {
+            return files.resolved(path);
+        } catch (const FileError &) {
+            return standardPath(path); // it is gone, and is itself then
+        }
+    };
+    return sameText(real(a), real(b));
+}
+
+} // namespace
+
+QCoro::Task<ProToolsRun::Holding> ProToolsRun::openInProTools(Scope &scope, QString file)
+{
+    if (!ProTools::isRunning(m_mac.workspace)) co_return Holding::No;
+    // Either may lie on a server that doesn't answer.
+    const auto is = [&](QString open) {
+        return m_mac.background.off(
+            scope, Background::Queue::General,
+            [&files = m_mac.files, open, file] { return isSameFile(files, open, file); });
+    };
+    const auto session = now().session;
+    if (session && co_await is(session->file)) co_return Holding::Yes;
+    if (!m_menus.isTrusted(false)) co_return Holding::Unseen;
+
+    const auto look = [menus = m_menus] {
+        const auto open = menus.openSession();
+        return std::pair(open, !open && menus.isBusy());
+    };
+    const auto [open, busy] =
+        co_await m_mac.background.off(scope, Background::Queue::Accessibility, look);
+    if (busy) co_return Holding::Unanswered;
+    co_return open &&co_await is(*open) ? Holding::Yes : Holding::No;
+}
+
+QCoro::Task<std::optional<QString>> ProToolsRun::blockedByProTools(Scope &scope, QString file)
+{
+    const QString name = withoutExtension(lastComponent(file));
+    switch (co_await openInProTools(scope, file)) {
+    case Holding::No:
+        co_return {};
+    case Holding::Yes:
+        co_return name + " is open in Pro Tools. Close it there first.";
+    case Holding::Unanswered:
+        co_return "Pro Tools isn't answering right now.";
+    case Holding::Unseen:
+        break;
+    }
+    const QString message = "Pro Tools is running and " + AppName(m_mac).display() +
+                            " can't see which session it has open (it has no Accessibility "
+                            "access). If this file is open there, Pro Tools will save over the "
+                            "change.";
+    const Answer answer = co_await m_messages.ask(
+        scope,
+        {"Is “" + name + "” closed in Pro Tools?", message, {"Cancel", "It's Closed - Save"}, 0});
+    co_return answer.button == 1 ? std::nullopt : std::optional(QString());
+}

@@ -1,0 +1,109 @@
+#include "KestovanApp/Model/Console/ConsoleQuestions.h"
+
+namespace ConsoleQuestions {
+
+Question discardChanges(const QString &open, const QString &next)
+{
+    return {.title = "“" + open + "” has changes that aren't saved",
+            .message = "Opening “" + next + "” here discards them.",
+            .buttons = {"Cancel", "Discard Changes"},
+            .cancel = 0};
+}
+
+Question nameTaken(const PortableLayout &layout, const QStringList &missing)
+{
+    QString message = "Import it under another name, or replace the layout that has this name.";
+    if (!missing.isEmpty())
+        message += " Layouts match tracks by name; " + QString::number(missing.size()) +
+                   " of its tracks aren't in this session and will be left empty: " +
+                   missing.mid(0, 8).join(", ") + (missing.size() > 8 ? "…." : ".");
+    return {.title = "“" + layout.name + "” is already in this session",
+            .message = message,
+            .buttons = {"Rename…", "Replace", "Cancel"}};
+}
+
+Question importAs(const QString &name)
+{
+    return {.title = "Import As", .message = {}, .buttons = {"Import", "Cancel"}, .field = name};
+}
+
+Question tracksMissing(const QStringList &missing, const QString &session)
+{
+    const qsizetype count = missing.size();
+    const bool one = count == 1;
+    return {.title = "Some tracks aren't in this session",
+            .message =
+                "Layouts are matched to tracks by name. " +
+                (one ? "This track isn't" : "These " + QString::number(count) + " tracks aren't") +
+                " in " + session + ", so " + (one ? "its fader" : "their faders") +
+                " will be left empty: " + missing.mid(0, 12).join(", ") +
+                (count > 12 ? " and " + QString::number(count - 12) + " more" : QString()) + ".",
+            .buttons = {"Import Anyway", "Cancel"}};
+}
+
+Question rename(const QString &name)
+{
+    return {
+        .title = "Rename Layout", .message = {}, .buttons = {"Rename", "Cancel"}, .field = name};
+}
+
+Question renumber(int number)
+{
+    return {
+        .title = "Renumber Layout",
+        .message =
+            "The number the S6 recalls it by. A layout already on that number takes this one's.",
+        .buttons = {"Renumber", "Cancel"},
+        .field = QString::number(number)};
+}
+
+Question inProfile(const QStringList &taken, const QString &profile)
+{
+    const QString subject = taken.size() == 1
+                                ? "“" + taken.first() + "” is"
+                                : QString::number(taken.size()) + " of these layouts are";
+    return {.title = subject + " already in “" + profile + "”",
+            .message = "Replace the profile's layouts with these, or keep both (the new ones get a "
+                       "number after the name).",
+            .buttons = {"Replace", "Keep Both", "Cancel"}};
+}
+
+Question knobMapTaken(const QString &session, const QString &map, const QString &has,
+                      const QString &brings, bool canAdd)
+{
+    Question question{.title = session + " already has a " + map + " knob map",
+                      .message = "The session's map has " + has + "; this one has " + brings +
+                                 ". Add Missing Layouts keeps the session's knobs and adds the "
+                                 "layouts it doesn't have, so each surface uses its own.",
+                      .buttons = {"Replace", "Cancel"}};
+    if (canAdd) question.buttons.prepend("Add Missing Layouts");
+    return question;
+}
+
+Question changedSince(const QString &session, const QString &date)
+{
+    return {.title = "“" + session + "” has changed since it was saved here",
+            .message = "Revert puts it back as it was on " + date +
+                       ", without what was saved in it since then. The file as it is now is backed "
+                       "up first.",
+            .buttons = {"Cancel", "Revert Anyway"},
+            .cancel = 0};
+}
+
+Question discardForRepair(const QString &session)
+{
+    return {.title = "“" + session + "” has changes that aren't saved",
+            .message = "Repairing the track names discards them.",
+            .buttons = {"Cancel", "Discard Changes"},
+            .cancel = 0};
+}
+
+Question repair(const S6RepairReport &report)
+{
+    return {.title = "Repair the track names?",
+            .message = report.summary() + " The session is backed up first.",
+            .buttons = {report.cleared.isEmpty() ? "Repair" : "Repair, Leaving Those Empty",
+                        "Choose a Session…", "Cancel"}};
+}
+
+} // namespace ConsoleQuestions

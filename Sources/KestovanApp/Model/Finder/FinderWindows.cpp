@@ -1,0 +1,183 @@
+#include "KestovanApp/Model/Finder/FinderWindows.h"
+
+#include "KestovanApp/Model/Profiles/SaveReport.h"
+#include "KestovanKit/Base/TextRules.h"
+
+static const QString unreadable = QStringLiteral("Couldn't read Finder's windows");
+
+FinderWindows::FinderWindows(Common &common, Library &library)
+    : m_common(common), m_library(library), m_finder(common.mac), m_gate(common.mac.clock),
+      m_reachability(common.mac), m_reachable(m_reachability.changed.subscribe([this] {
+          m_reachabilityChanges = m_reachabilityChanges + 1;
+      }))
+{
+}
+
+int FinderWindows::screenCount() const
+{
+    return int(m_common.mac.screens.all().size());
+}
+
+bool FinderWindows::isFolder(const QString &path)
+{
+    m_reachabilityChanges.value();
+    return m_reachability.folderIsThere(expandedPath(path, m_common.mac.places.home()));
+}
+
+static QString report(const FinderControl::Result &result, bool hasWindows, const QString &name)
+{
+    const auto windows = [](qsizetype count) { return counted(count, "Finder window"); };
+    const QString person = " for “" + name + "”";
+    QString text = hasWindows ? "Arranged " + windows(result.arranged.size()) + person
+                              : "Closed " + windows(result.closed) + person;
+    if (hasWindows && result.closed) text += ", closed " + counted(result.closed, "other");
+    if (!result.missing.isEmpty()) text += " - not found: " + result.missing.join(", ");
+    return text;
+}
+
+bool FinderWindows::stopWaiting(int number)
+{
+    for (qsizetype i = 0; i < m_waiting.size(); ++i)
+        if (m_waiting[i].number == number) return m_waiting.takeAt(i).quiet;
+    return false;
+}
+
+QCoro::Task<Outcome> FinderWindows::arrangeFinder(Profile profile, bool quiet, bool onLoad)
+{
+    const FinderLayout layout = profile.finder.value_or(FinderLayout());
+    if (!layout.hasWork() || (onLoad && !layout.openOnLoad)) co_return Outcome{};
+    const Waiting wanted{++m_lastNumber, profile.name, encode(layout), quiet};
+    for (Waiting &other : m_waiting) {
+        if (other.name != wanted.name || other.layout != wanted.layout) continue;
+        other.quiet = other.quiet && quiet;
+        co_return Outcome{};
+    }
+    m_waiting << wanted;
+    const auto gone = qScopeGuard([&] { stopWaiting(wanted.number); });
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(
+        m_scope, QStringLiteral("arranging Finder windows"));
+    if (turn != Turn::Go) co_return Outcome{false, {}};
+    const Subscription pass = co_await m_gate.enter(m_scope);
+    const bool silent = stopWaiting(wanted.number);
+    const auto result = co_await m_finder.apply(m_scope, layout);
+    if (result.error) {
+        m_common.messages.showError("Couldn't arrange Finder windows", *result.error);
+        co_return Outcome{false, *result.error};
+    }
+    const QString text = report(result, !layout.isEmpty(), profile.name);
+    m_common.messages.say(text);
+    if (!result.missing.isEmpty() && !silent)
+        m_common.messages.notify("Some folders weren't found",
+                                 result.missing.join(", ") + " - is the drive connected?");
+    co_return Outcome{true, text};
+}
+
+QCoro::Task<FinderLayout> FinderWindows::capture()
+{
+    const Subscription pass = co_await m_gate.enter(m_scope);
+    co_return co_await m_finder.capture(m_scope);
+}
+
+Saved FinderWindows::saveFinderLayout(const StoredProfile &profile, const FinderLayout &layout)
+{
+    return m_library.edit(profile, [&](Profile &changed) {
+        changed.finder = layout.hasWork() ? std::optional(layout) : std::nullopt;
+    });
+}
+
+// The profile as it is listed now: it may have changed while the Finder answered.
+StoredProfile FinderWindows::fresh(const StoredProfile &profile) const
+{
+    return m_library.at(profile.file).value_or(profile);
+}
+
+QCoro::Task<> FinderWindows::captureFinderLayout(StoredProfile profile)
+{
+    QList<FinderWindowSpec> windows;
+    try {
+        windows = (co_await capture()).windows;
+    } catch (const Failure &failure) {
+        m_common.messages.showError(unreadable, failure.text());
+        co_return;
+    }
+    if (windows.isEmpty()) {
+        m_common.messages.show({"No Finder windows are open",
+                                "Open and arrange the Finder windows you want, then choose Use "
+                                "Current Finder Windows again."});
+        co_return;
+    }
+    const StoredProfile now = fresh(profile);
+    FinderLayout layout = now.profile.finder.value_or(FinderLayout());
+    layout.windows = windows;
+    if (savedOrTold(m_common.messages, saveFinderLayout(now, layout)))
+        m_common.messages.say("Saved " + counted(windows.size(), "Finder window") +
+                              " into the profile");
+}
+
+QCoro::Task<> FinderWindows::updateFinderPositions(StoredProfile profile)
+{
+    const auto layoutOf = [](const StoredProfile &one) {
+        return one.profile.finder.value_or(FinderLayout());
+    };
+    if (layoutOf(profile).isEmpty()) co_return;
+    FinderControl::Updated updated;
+    StoredProfile now;
+    try {
+        const Subscription pass = co_await m_gate.enter(m_scope);
+        do { // edited meanwhile: read again
+            now = fresh(profile);
+            updated = co_await m_finder.updatePositions(m_scope, layoutOf(now));
+        } while (layoutOf(fresh(profile)) != layoutOf(now));
+    } catch (const Failure &failure) {
+        m_common.messages.showError(unreadable, failure.text());
+        co_return;
+    }
+    if (updated.count == 0) {
+        m_common.messages.show({"None of these folders are open in Finder",
+                                "Open them (Open Now), move and resize them in Finder, then choose "
+                                "Update Positions."});
+        co_return;
+    }
+    if (savedOrTold(m_common.messages, saveFinderLayout(now, updated.layout)))
+        m_common.messages.say("Updated the positions of " +
+                              counted(updated.count, "Finder window"));
+}
+
+QCoro::Task<> FinderWindows::chooseFinderFolders(StoredProfile profile)
+{
+    const QStringList folders = co_await m_common.mac.dialogs.open(
+        m_scope, {.message = "Choose folders to open when this profile loads. Each opens in an "
+                             "empty spot - move and resize it in Finder, then choose Update "
+                             "Positions.",
+                  .files = false,
+                  .folders = true,
+                  .several = true});
+    co_await addFinderFolders(fresh(profile), folders);
+}
+
+QCoro::Task<> FinderWindows::addFinderFolders(StoredProfile profile, QStringList folders)
+{
+    if (folders.isEmpty()) co_return;
+    FinderLayout layout = profile.profile.finder.value_or(FinderLayout());
+    FinderLayout added;
+    for (const QString &folder : std::as_const(folders)) {
+        FinderWindowSpec window;
+        window.path = abbreviatedPath(folder, m_common.mac.places.home());
+        window.put(FinderPlaces::freeSpot(layout.windows));
+        layout.windows << window;
+        added.windows << window;
+    }
+    const Saved saved = saveFinderLayout(profile, layout);
+    if (!savedOrTold(m_common.messages, saved) && saved.how == Saved::Locked) co_return;
+
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(
+        m_scope, QStringLiteral("opening Finder windows"));
+    if (turn != Turn::Go) co_return;
+    const Subscription pass = co_await m_gate.enter(m_scope);
+    const auto result = co_await m_finder.apply(m_scope, added);
+    if (result.error)
+        m_common.messages.showError("Couldn't open the folder in Finder", *result.error);
+    else if (saved)
+        m_common.messages.say(QString("Move and resize ") + (folders.size() == 1 ? "it" : "them") +
+                              " in Finder, then choose Update Positions");
+}

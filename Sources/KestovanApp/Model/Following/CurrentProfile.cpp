@@ -1,0 +1,345 @@
+#include "KestovanApp/Model/Following/CurrentProfile.h"
+
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
+#include "KestovanKit/Base/TextRules.h"
+
+using Questions::quoted;
+
+CurrentProfile::CurrentProfile(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
+                               ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
+                               FinderWindows &finder, Changes &changes, Capture &capture,
+                               Loading &loading)
+    : m_common(common), m_signedIn(signedIn), m_library(library), m_drives(drives), m_prefs(prefs),
+      m_live(live), m_surfaces(surfaces), m_finder(finder), m_changes(changes), m_capture(capture),
+      m_loading(loading)
+{
+}
+
+void CurrentProfile::change(const std::function<void(Watched &)> &change)
+{
+    auto now = m_watched.value();
+    if (!now) return;
+    change(*now);
+    m_watched = std::move(now);
+}
+
+std::optional<StoredProfile> CurrentProfile::watchedProfile() const
+{
+    const auto watched = m_watched.value();
+    return watched ? m_library.at(watched->profile.file) : std::nullopt;
+}
+
+Differences CurrentProfile::differences() const
+{
+    const auto watched = m_watched.value();
+    const auto profile = watchedProfile();
+    return profile && !watched->created ? m_changes.open(*profile) : Differences();
+}
+
+bool CurrentProfile::hasKey() const
+{
+    const auto watched = m_watched.value();
+    return watched && m_signedIn.hasKey(watched->profile.name);
+}
+
+bool CurrentProfile::prefsAttention() const
+{
+    const auto watched = m_watched.value();
+    const Waiting waiting = m_loading.waiting();
+    if ((watched && watched->choice) || waiting.load || waiting.restart) return true;
+    return watched && m_common.proTools.now().running && !watched->created &&
+           !watched->manualChangesDone && watched->askAtQuit && differences().count > 0;
+}
+
+void CurrentProfile::arrangeFinder(const QString &file)
+{
+    const auto arrange = [](FinderWindows &finder, Profile profile) -> QCoro::Task<> {
+        co_await finder.arrangeFinder(std::move(profile), true, true);
+    };
+    if (const auto stored = m_library.at(file))
+        m_common.messages.start(m_scope, arrange(m_finder, stored->profile), "Finder windows");
+}
+
+void CurrentProfile::make(const std::optional<ProfileRef> &profile, Because why)
+{
+    const auto before = m_signedIn.now().current;
+    m_signedIn.become(profile ? std::optional(profile->name) : std::nullopt);
+    const auto watched = m_watched.value();
+    if (watched && watched->choice &&
+        (!profile || !sameIgnoringCase(profile->name, watched->profile.name)))
+        clearWatchedProfile();
+    const bool arranges = why != Because::SignedOut && why != Because::Deleted;
+    if (profile && arranges && before != profile->name) arrangeFinder(profile->file);
+}
+
+int CurrentProfile::watchProfile(const StoredProfile &profile, Because why, bool created)
+{
+    make(profile.ref(), why);
+    m_watched = Watched{.profile = profile.ref(), .created = created};
+    m_loading.dropLoadsBut(profile.ref());
+    m_prefs.reload();
+    return differences().count;
+}
+
+void CurrentProfile::clearWatchedProfile()
+{
+    if (const auto watched = m_watched.value()) m_loading.dropLoadOf(watched->profile);
+    m_watched = std::nullopt;
+}
+
+Before CurrentProfile::before() const
+{
+    const auto waiting = m_loading.waiting().load;
+    if (waiting && waiting->before) return *waiting->before;
+    return {m_signedIn.now().current, m_library.selectedFile(), m_watched,
+            m_common.messages.sessionStatus()};
+}
+
+void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool undone)
+{
+    if (before) {
+        std::optional<ProfileRef> current;
+        if (const auto &name = before->current) {
+            const auto stored = m_library.storedProfile(*name);
+            current = stored ? stored->ref() : ProfileRef{.name = *name};
+        }
+        make(current, Because::PutBack);
+        if (before->selected) m_library.select(*before->selected);
+        m_watched = before->watched;
+        m_common.messages.say(before->status);
+    }
+    if (undone) dontAskAtQuit();
+}
+
+void CurrentProfile::dontAskAtQuit()
+{
+    change([](Watched &watched) { watched.askAtQuit = false; });
+}
+
+void CurrentProfile::keepWatching()
+{
+    const auto watched = m_watched.value();
+    if (!watched) return;
+    clearWatchedProfile();
+    m_watched = Watched{.profile = watched->profile};
+}
+
+void CurrentProfile::expect(int differences)
+{
+    change([&](Watched &watched) { watched.choice = differences; });
+}
+
+QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
+{
+    const Run then = m_common.proTools.now();
+    const auto live = profile.profile.live;
+    if (live && !live->isEmpty() && m_common.settings.autoApplyLive.value())
+        co_await m_live.applyLive(profile.profile, LiveSettings::AsSessionOpens);
+    const Run now = m_common.proTools.now();
+    if (now.running && now.number != then.number) co_return false;
+    m_library.select(profile.file);
+    watchProfile(profile, Because::Chosen);
+    co_return true;
+}
+
+QCoro::Task<> CurrentProfile::applyCurrentProfile()
+{
+    const Turn turn =
+        co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
+    if (turn != Turn::Go) co_return;
+    const auto name = m_signedIn.now().current;
+    const auto stored = name ? m_library.storedProfile(*name) : std::nullopt;
+    if (!stored) {
+        if (name)
+            m_common.messages.showError(quoted(*name) + " isn't there",
+                                        "Its file is gone, or lies where this Mac can't reach it "
+                                        "now. Nothing was loaded.");
+        co_return;
+    }
+    m_drives.offerToRemember(stored->file);
+    arrangeFinder(stored->file);
+    m_prefs.reload();
+    LiveCounts live;
+    if (stored->profile.live && !stored->profile.live->isEmpty())
+        live = LiveCounts::of(co_await m_live.applyLive(stored->profile, LiveSettings::All));
+    if (m_signedIn.now().current != name) co_return; // somebody else by now
+    const int count = m_prefs.compare()->differences(stored->profile).count;
+    // What was changed in Pro Tools since it started shows only once it quits.
+    const bool resets = !count && m_library.isRoom(stored->file) && m_common.proTools.now().running;
+    if (!count && !resets) {
+        co_await alreadyLoaded(*stored, live);
+        co_return;
+    }
+    if (live.loaded)
+        m_common.messages.say("Loaded " + Questions::counted(live.loaded, "live setting") +
+                              " for " + quoted(*name));
+    co_await m_loading.requestApply({.source = stored->ref(),
+                                     .count = count,
+                                     .how = resets ? std::optional(How::AtQuit) : std::nullopt});
+}
+
+QCoro::Task<> CurrentProfile::alreadyLoaded(StoredProfile profile, LiveCounts live)
+{
+    const QString name = quoted(profile.profile.name);
+    const bool eucon = !m_surfaces.changes(profile.profile).isEmpty();
+    QString title = name + " already loaded";
+    if (eucon) title = "Loading " + name + "'s EuControl settings";
+    if (live.loaded)
+        title = "Loaded " + Questions::counted(live.loaded, "live setting") + " for " + name;
+    QStringList body;
+    if (eucon || live.loaded) body << "Preferences already match.";
+    if (live.notSet) body << QString::number(live.notSet) + " couldn't be set.";
+    m_common.messages.notify(title, body.join(u' '));
+    if (eucon) {
+        m_surfaces.forgetUndo();
+        co_await m_surfaces.loadEuControl(profile.profile);
+    }
+}
+
+QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> labels,
+                                         std::optional<How> chosen)
+{
+    if (labels.isEmpty()) co_return;
+    m_prefs.reload();
+    const auto compared = m_prefs.compare();
+    const MergeEngine::Plan plan = compared->profilePlan(profile.profile);
+    bool whole = bool(compared->prefs().file);
+    for (const MergeEngine::Change &change : compared->countedChanges(plan))
+        whole = whole && labels.contains(change.setting.label);
+    for (const QString &label : plan.fileChanges.keys())
+        whole = whole && labels.contains(label);
+
+    const LoadRequest load{
+        .source = profile.ref(), .only = labels, .count = int(labels.size()), .how = chosen};
+    const How how = co_await m_loading.accept(load);
+    if (how == How::No) co_return;
+    const auto current = m_signedIn.now().current;
+    std::optional<Before> before;
+    if (whole && !(current && sameIgnoringCase(*current, profile.profile.name))) {
+        before = this->before();
+        make(profile.ref(), Because::Loaded);
+    } else {
+        arrangeFinder(profile.file);
+    }
+    co_await m_loading.carryOut(load, how, before);
+}
+
+QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)
+{
+    const QString name = quoted(profile.profile.name);
+    const auto current = m_signedIn.now().current;
+    const bool wasCurrent = current && sameIgnoringCase(*current, profile.profile.name);
+    const Saved saved = m_library.trash(profile);
+    if (!saved) {
+        m_common.messages.showError(saved.how == Saved::Locked
+                                        ? name + " is locked"
+                                        : "Couldn't move " + name + " to the Trash",
+                                    saved.why);
+        co_return;
+    }
+    // Another copy of it, or another profile of that name, may still be there.
+    if (!wasCurrent || m_library.storedProfile(profile.profile.name)) {
+        m_common.messages.say(name + " moved to the Trash");
+        co_return;
+    }
+    const auto room = m_library.storedProfile(ProfilePlaces::roomName);
+    make(room ? std::optional(room->ref()) : std::nullopt, Because::Deleted);
+    if (room) m_library.select(room->file);
+    m_common.messages.say(name + " moved to the Trash - working as " +
+                          (room ? quoted(room->profile.name) : QString("No Profile")) +
+                          " (nothing loaded)");
+}
+
+std::optional<LoadRequest> CurrentProfile::watchedLoad() const
+{
+    const auto profile = watchedProfile();
+    if (!m_watched.value()) return {};
+    const int count = profile ? m_prefs.compare()->differences(profile->profile).count : 0;
+    return LoadRequest{.source = m_watched.value()->profile, .count = count};
+}
+
+QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
+{
+    auto load = watchedLoad();
+    switch (answer) {
+    case PrefsAnswer::Load:
+        if (!load) co_return;
+        if (!m_common.proTools.now().running) {
+            clearWatchedProfile();
+            load->how = How::Now;
+        }
+        co_await m_loading.requestApply(*load);
+        co_return;
+    case PrefsAnswer::Restart:
+        if (!load) co_return;
+        load->how = How::Restart;
+        co_await m_loading.requestApply(*load);
+        co_return;
+    case PrefsAnswer::AtQuit:
+        change([](Watched &watched) { watched.askAtQuit = true; });
+        if (!load) co_return;
+        load->how = How::AtQuit;
+        co_await m_loading.requestApply(*load);
+        co_return;
+    case PrefsAnswer::Update:
+        co_await updateWatched();
+        co_return;
+    case PrefsAnswer::ViewChanges:
+        viewChanges();
+        co_return;
+    case PrefsAnswer::DoneByHand:
+        change([](Watched &watched) { watched.manualChangesDone = true; });
+        co_return;
+    case PrefsAnswer::NotNow:
+        notNow();
+        co_return;
+    }
+}
+
+QCoro::Task<> CurrentProfile::updateWatched()
+{
+    const auto watched = m_watched.value();
+    const auto profile = watchedProfile();
+    if (!watched) co_return;
+    if (!hasKey() || !profile) {
+        const auto why = m_signedIn.locked(watched->profile);
+        m_common.messages.showError(quoted(watched->profile.name) + " is locked",
+                                    why.value_or("Its file can't be reached now."));
+        co_return;
+    }
+    clearWatchedProfile();
+    co_await m_capture.savePrefs(*profile);
+}
+
+void CurrentProfile::viewChanges()
+{
+    if (const auto watched = m_watched.value()) m_library.select(watched->profile.file);
+    m_common.showing.change([](Page &page) {
+        page.tab = DetailTab::Preferences;
+        page.onlyDifferences = true;
+    });
+    m_prefs.reload();
+    m_common.showing.open(Window::Main);
+    m_common.showing.setSheet(ChecklistSheet{});
+}
+
+void CurrentProfile::notNow()
+{
+    const auto watched = m_watched.value();
+    if (!watched) return;
+    if (watched->choice) {
+        keepWatching();
+        if (!m_common.proTools.now().running) m_common.messages.say("Pro Tools is closed");
+        return;
+    }
+    dontAskAtQuit();
+    m_loading.dropLoadOf(watched->profile);
+}
+
+void CurrentProfile::renamed(const ProfileRef &from, const ProfileRef &to)
+{
+    change([&](Watched &watched) {
+        if (watched.profile == from) watched.profile = to;
+    });
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "KestovanApp/Model/Finder/FinderWindows.h"
+#include "KestovanApp/Model/Loading/Capture.h"
+#include "KestovanApp/Model/Loading/Changes.h"
+#include "KestovanApp/Model/Loading/Loading.h"
+#include "KestovanApp/Model/Preferences/LiveNote.h"
+
+enum class Because { Chosen, Marker, Loaded, RoomReset, SignedOut, Deleted, PutBack };
+enum class PrefsAnswer { Load, Update, ViewChanges, Restart, AtQuit, DoneByHand, NotNow };
+
+// The profile one works as, watched against Pro Tools.
+class CurrentProfile {
+public:
+    CurrentProfile(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
+                   ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
+                   FinderWindows &finder, Changes &changes, Capture &capture, Loading &loading);
+
+    std::optional<Watched> watched() const { return m_watched; }
+    Differences differences() const; // of the watched profile
+    bool hasKey() const;             // its person may keep changes in it
+    // The person is to know, or to decide, about preferences.
+    bool prefsAttention() const;
+
+    void make(const std::optional<ProfileRef> &profile, Because why);
+    // `make`, then watches it; how many preferences differ.
+    int watchProfile(const StoredProfile &profile, Because why, bool created = false);
+    void clearWatchedProfile();
+    Before before() const; // that of a load that still waits, else now
+    // Live settings, selection, watch; no preferences. False: Pro Tools was started again
+    // meanwhile, and that run has its own.
+    [[nodiscard]] QCoro::Task<bool> switchTo(StoredProfile profile);
+    QCoro::Task<> applyCurrentProfile();
+    // `chosen`: the person has said how, and isn't asked again.
+    QCoro::Task<> loadTicked(StoredProfile profile, QSet<QString> labels,
+                             std::optional<How> chosen = {});
+    QCoro::Task<> deleteProfile(StoredProfile profile);
+    // Banner, menu and questions about changed preferences.
+    QCoro::Task<> answer(PrefsAnswer answer);
+    void expect(int differences); // RunFollower: the choice that waits after a quit
+    void dontAskAtQuit();
+    void keepWatching(); // a choice that was put aside
+    void loadCancelled(const std::optional<Before> &before, bool undone);
+    void renamed(const ProfileRef &from, const ProfileRef &to);
+
+private:
+    void change(const std::function<void(Watched &)> &change);
+    std::optional<StoredProfile> watchedProfile() const;
+    std::optional<LoadRequest> watchedLoad() const;
+    void arrangeFinder(const QString &file);
+    QCoro::Task<> alreadyLoaded(StoredProfile profile, LiveCounts live);
+    QCoro::Task<> updateWatched();
+    void viewChanges();
+    void notNow();
+
+    Common &m_common;
+    SignedIn &m_signedIn;
+    Library &m_library;
+    Drives &m_drives;
+    ProToolsPrefs &m_prefs;
+    LiveSettings &m_live;
+    Surfaces &m_surfaces;
+    FinderWindows &m_finder;
+    Changes &m_changes;
+    Capture &m_capture;
+    Loading &m_loading;
+    QProperty<std::optional<Watched>> m_watched;
+    Scope m_scope;
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Following/RoomDefault.h"
+
+struct TrashRequest {
+    QStringList items;               // paths
+    std::optional<ProfileRef> start; // loaded afterwards
+    bool reopen = false;
+    std::optional<QString> session; // to open then
+    bool operator==(const TrashRequest &) const = default;
+};
+
+// What is due when Pro Tools starts and quits, trashing its preferences included.
+class RunFollower {
+public:
+    RunFollower(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
+                PrefsWindow &window, LiveSettings &live, Rigs &rigs, Changes &changes,
+                Capture &capture, Loading &loading, CurrentProfile &current,
+                SessionFollower &sessions, RoomDefault &room);
+
+    QCoro::Task<> proToolsLaunched();
+    QCoro::Task<> proToolsQuit();
+    void checkPrefsAtLaunch();
+    void applyWatchMode(bool follow);
+    QCoro::Task<> startTrash(TrashRequest request);
+    std::optional<TrashRequest> pendingTrash() const { return m_trash; }
+    QList<StoredProfile> trashStartChoices() const; // the Room Default first
+
+private:
+    QCoro::Task<> becomeReady();
+    void keepOrTell(const Waiting &lost);
+    // Each ends once Pro Tools has started again since that quit.
+    QCoro::Task<> quitWork(Run quit);
+    QCoro::Task<> offerToLeavers(Waiting waiting, Run quit);
+    QCoro::Task<bool> continueLoad(Waiting waiting, Run quit); // false: nothing waited
+    // False: what was to be kept couldn't be.
+    QCoro::Task<bool> offerChanges(Watched watched, Run quit);
+    QCoro::Task<bool> keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
+                                  Unkept changed);
+    QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});
+    QCoro::Task<QString> startAfterTrash(LoadRequest load);
+    bool isClosed() const;
+
+    Common &m_common;
+    SignedIn &m_signedIn;
+    Library &m_library;
+    ProToolsPrefs &m_prefs;
+    PrefsWindow &m_window;
+    LiveSettings &m_live;
+    Rigs &m_rigs;
+    Changes &m_changes;
+    Capture &m_capture;
+    Loading &m_loading;
+    CurrentProfile &m_current;
+    SessionFollower &m_sessions;
+    RoomDefault &m_room;
+    QProperty<std::optional<TrashRequest>> m_trash; // waits for Pro Tools to quit
+    bool m_ending = false; // it has quit, and what waits for that comes yet
+    bool m_skipRoomOnce = false;
+    Scope m_scope;
+};

@@ -1,0 +1,111 @@
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Following/SessionFollower.h"
+
+using Questions::quoted;
+
+QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
+{
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
+    if (turn != Turn::Go) co_return;
+    const Run run = m_common.proTools.now();
+    const auto followed = m_now.value();
+    const auto stored = name ? m_library.storedProfile(*name) : std::nullopt;
+    if (stored && run.running) m_prefs.reload();
+    const int differences = stored ? m_prefs.compare()->differences(stored->profile).count : 0;
+    const Choosing meaning =
+        whatChoosingMeans({.name = name,
+                           .current = m_signedIn.now().current,
+                           .marker = followed ? followed->marker : std::nullopt,
+                           .listed = stored.has_value(),
+                           .follows = m_common.settings.watchSessions.value(),
+                           .running = run.running,
+                           .session = run.session.has_value(),
+                           .differences = differences});
+    if (meaning != Choosing::SessionsOwn) // the last word counts
+        withdrawApproval();
+    switch (meaning) {
+    case Choosing::Nothing:
+        co_return;
+    case Choosing::NoProfile:
+        m_current.make({}, Because::Chosen);
+        m_current.clearWatchedProfile();
+        co_return;
+    case Choosing::SessionsOwn:
+        if (followed->question) {
+            co_await switchToSessionProfile();
+            co_return;
+        }
+        change([&](Followed &now) { now.approval = Approval{*name}; });
+        co_await decideAnew(followed->session);
+        co_return;
+    case Choosing::NotListed:
+        m_common.messages.showError(quoted(*name) + " isn't there",
+                                    "Its file is gone, or lies where this Mac can't reach it now.");
+        co_return;
+    default:
+        m_drives.offerToRemember(stored->file);
+        co_await choose(*stored, meaning, differences);
+    }
+}
+
+QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, int differences)
+{
+    LoadRequest load{.source = profile.ref(), .count = differences};
+    if (meaning == Choosing::Passive || meaning == Choosing::LoadNow) {
+        m_current.clearWatchedProfile();
+        m_current.make(profile.ref(), Because::Chosen);
+        m_library.select(profile.file);
+        if (meaning == Choosing::Passive) {
+            m_common.messages.say("Working as " + quoted(profile.profile.name) +
+                                  " - choose Load to set Pro Tools up");
+            co_return;
+        }
+        load.how = How::Now;
+        co_await m_loading.requestApply(load);
+        co_return;
+    }
+    const bool session = meaning == Choosing::AskWithSession;
+    if (session && !co_await leavesSession(profile.profile.name, differences > 0)) co_return;
+    if (session) { // the question has said how
+        load.reopenSession = false;
+        load.how = How::Restart;
+    }
+    const How how = differences ? co_await m_loading.accept(load) : How::No;
+    if (differences && how == How::No) co_return;
+    // It may play by the time that somebody answers.
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(
+        m_scope, "switching profile", "switching to " + profile.file);
+    if (turn != Turn::Go) co_return;
+    const Before before = m_current.before();
+    if (!co_await m_current.switchTo(profile)) {
+        notSwitched(profile.profile.name);
+        co_return;
+    }
+    if (differences)
+        co_await m_loading.carryOut(load, how, before);
+    else if (!session)
+        co_await matchSurfaces(profile);
+}
+
+QCoro::Task<bool> SessionFollower::leavesSession(QString name, bool restarts)
+{
+    const Run then = m_common.proTools.now();
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope, Questions::switchWithSessionOpen(name, then.session->name(), restarts));
+    if (!Questions::yes(answer)) co_return false;
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
+    if (turn != Turn::Go) co_return false;
+    const bool still = m_common.proTools.still(then);
+    if (!still) notSwitched(name);
+    co_return still;
+}
+
+// Pro Tools' preferences are the profile's already.
+QCoro::Task<> SessionFollower::matchSurfaces(StoredProfile profile)
+{
+    if (!m_surfaces.changes(profile.profile).isEmpty()) {
+        m_surfaces.forgetUndo();
+        co_await m_surfaces.loadEuControl(profile.profile);
+    }
+    m_common.messages.notify("Profile changed to " + quoted(profile.profile.name), {});
+}

@@ -1,0 +1,217 @@
+#include "KestovanApp/Model/Loading/Capture.h"
+
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Preferences/ProfileBuilder.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Surfaces/EuControl.h"
+
+using Questions::quoted;
+
+Capture::Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
+                 LiveSettings &live, Rigs &rigs)
+    : m_common(common), m_signedIn(signedIn), m_library(library), m_prefs(prefs), m_live(live),
+      m_rigs(rigs)
+{
+}
+
+std::optional<Profile> Capture::captured(const QString &name, const Reading &prefs) const
+{
+    if (!prefs->file) return {};
+    Mac &mac = m_common.mac;
+    const QDateTime now = wholeSeconds(mac.clock.now());
+    const auto rig = m_rigs.thisRig();
+    return ProfileBuilder::capture(
+        name, {.prefs = prefs,
+               .eucon = EuControl::read(mac.files, EuControl::Paths::standard(mac.places)),
+               .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
+               .now = now});
+}
+
+QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
+                                                   std::optional<QMap<QString, QString>> savedLive)
+{
+    const auto live = co_await m_live.liveValues(savedLive);
+    m_prefs.reload();
+    auto profile = captured(name, m_prefs.now());
+    if (profile && !live.isEmpty()) profile->live = live;
+    co_return profile;
+}
+
+QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> finder)
+{
+    if (sameIgnoringCase(name, ProfilePlaces::roomName))
+        co_return Saved{Saved::Failed,
+                        {{}, {.name = name}},
+                        quoted(ProfilePlaces::roomName) +
+                            " is the studio's own profile. Pick a different name."};
+    auto profile = co_await fresh(name);
+    if (!profile)
+        co_return Saved{
+            Saved::Failed, {{}, {.name = name}}, m_prefs.now()->error.value_or(QString())};
+    if (finder) profile->finder = finder;
+    co_return m_library.add(*profile);
+}
+
+// Into the profile as it is now, whatever became of it since it was shown.
+Saved Capture::update(const StoredProfile &into, const std::optional<QSet<QString>> &only,
+                      Reading from)
+{
+    const StoredProfile latest = m_library.at(into.file).value_or(into);
+    if (!from) {
+        m_prefs.reload();
+        from = m_prefs.now();
+    }
+    const auto now = captured(latest.profile.name, from);
+    if (!now) return {Saved::Failed, latest, from->error.value_or(QString())};
+    return m_library.edit(latest, [&](Profile &profile) {
+        profile = ProfileBuilder::updating(profile, *now, only, from->unreadableFiles);
+    });
+}
+
+bool Capture::tellLocked(const ProfileRef &profile)
+{
+    const auto why = m_signedIn.locked(profile);
+    if (why) m_common.messages.showError(quoted(profile.name) + " is locked", *why);
+    return why.has_value();
+}
+
+bool Capture::tellSaved(const Saved &saved)
+{
+    const QString name = quoted(saved.profile.profile.name);
+    if (saved.how == Saved::Locked)
+        m_common.messages.showError(name + " is locked", saved.why);
+    else if (!saved)
+        m_common.messages.showError("Couldn't update " + name, saved.why);
+    else
+        m_common.messages.say("Saved Pro Tools' preferences to " + name);
+    return bool(saved);
+}
+
+QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QString>> only,
+                                      std::optional<Note> note, Reading from)
+{
+    const Saved saved = update(into, only, std::move(from));
+    if (!tellSaved(saved)) co_return saved;
+    const QString name = quoted(saved.profile.profile.name);
+    if (!note)
+        note = Note{"Updated " + name, m_common.proTools.now().running
+                                           ? "Favorites and shortcuts will be added to " + name +
+                                                 " when Pro Tools quits."
+                                           : "It now has Pro Tools' current settings."};
+    m_common.messages.notify(note->title, note->body);
+    co_return saved;
+}
+
+QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked)
+{
+    if (tellLocked(profile.ref())) co_return;
+    const int count = int(ticked.size());
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope,
+        Questions::updateProfile(profile.profile.name, count, m_common.proTools.now().running));
+    const Questions::Update what = Questions::updateProfileAnswer(answer, count);
+    if (what == Questions::Update::Cancel || tellLocked(profile.ref())) co_return;
+
+    std::optional<QSet<QString>> only;
+    if (what == Questions::Update::Ticked)
+        only = ticked;
+    else if (const Saved live = co_await m_live.saveLive(profile); !live && !tellSaved(live))
+        co_return;
+    const Saved saved = co_await savePrefs(profile, only);
+    if (!saved) co_return;
+    QSet<QString> later = quitOnlyLabels();
+    if (only) later &= *only;
+    if (m_common.proTools.now().running && !later.isEmpty())
+        m_atQuit = AtQuit{saved.profile.ref(), later};
+    m_library.select(saved.profile.file);
+}
+
+QCoro::Task<> Capture::updateAtQuit()
+{
+    const auto due = m_atQuit.value();
+    if (!due) co_return;
+    forgetAtQuit();
+    const StoredProfile profile =
+        m_library.at(due->profile.file)
+            .value_or(StoredProfile{due->profile.file, {.name = due->profile.name}});
+    const Saved saved = update(profile, due->labels);
+    if (tellSaved(saved) && saved.how == Saved::Done)
+        m_common.messages.notify(
+            "Added favorites and shortcuts",
+            "Pro Tools wrote them when it quit, and they're now in the profile.");
+}
+
+Question Capture::updateForVersion(const StoredProfile &profile, const QString &version) const
+{
+    const auto comparison = m_prefs.compare();
+    const PrefsSnapshot &prefs = comparison->prefs();
+    const QString name = quoted(profile.profile.name);
+    QString message = name + " was saved with Pro Tools " + *profile.profile.proToolsVersion +
+                      ". Pro Tools " + version +
+                      " has updated its preferences file - updating the profile saves your "
+                      "settings as this version stores them.";
+
+    QStringList changed, unknown;
+    for (const auto &change : comparison->countedChanges(comparison->profilePlan(profile.profile)))
+        changed << comparison->displayTitle(change.setting);
+    if (const auto list = changedList(changed))
+        message += "\n\nDifferent from the profile now (the update may have changed them): " +
+                   list->mid(QStringLiteral("Changed: ").size());
+
+    for (const Setting &setting : comparison->map().settings)
+        if (prefs.engine->unknownLayout(setting, *prefs.file))
+            unknown << comparison->displayTitle(setting);
+    unknown.sort();
+    unknown.removeDuplicates();
+    if (!unknown.isEmpty()) {
+        const qsizetype rest = unknown.size() - 6;
+        message += "\n\n" + AppName(m_common.mac).display() + " can't read these in Pro Tools " +
+                   version + " yet, so they're left as they are: " + unknown.mid(0, 6).join(", ") +
+                   (rest > 0 ? " and " + QString::number(rest) + " more." : QString("."));
+    }
+    return {"Pro Tools is now " + version + ". Update " + name + "?",
+            message,
+            {"Update Profile", "Not Now"}};
+}
+
+QCoro::Task<bool> Capture::offerUpdateForNewVersion()
+{
+    const auto version = ProTools::installedVersion(m_common.mac);
+    const auto name = m_signedIn.now().current;
+    if (!m_common.settings.watchSessions.value() || !version || !name) co_return false;
+    const auto profile = m_library.storedProfile(*name);
+    if (!profile || m_library.isRoom(profile->file) || !profile->profile.proToolsVersion)
+        co_return false;
+    const QString saved = *profile->profile.proToolsVersion;
+    const QString declined = "versionUpdateDeclined." + name->toLower() + '.' + *version;
+    Defaults &defaults = m_common.mac.defaults;
+    if (ProTools::sameRelease(saved, *version) || defaults.get<bool>(declined).value_or(false))
+        co_return false;
+
+    Messages &messages = m_common.messages;
+    const QString shown = quoted(profile->profile.name);
+    if (!m_signedIn.isUnlocked(profile->ref())) {
+        messages.say(shown + " was saved with Pro Tools " + saved +
+                     " - open a session with its marker to update it for " + *version);
+        co_return false;
+    }
+    m_prefs.reload();
+    if (!m_prefs.now()->file) co_return false;
+    const Answer answer = co_await messages.ask(m_scope, updateForVersion(*profile, *version));
+    if (!Questions::yes(answer)) {
+        defaults.set(declined, Value(true));
+        messages.say(shown + " kept as saved with Pro Tools " + saved);
+        co_return false;
+    }
+    co_return bool(co_await savePrefs(*profile, {},
+                                      Note{"Updated " + shown + " for Pro Tools " + *version,
+                                           "Saved with this version's preferences."}));
+}
+
+void Capture::renamed(const ProfileRef &from, const ProfileRef &to)
+{
+    const auto due = m_atQuit.value();
+    if (due && due->profile.file == from.file) m_atQuit = AtQuit{to, due->labels};
+}

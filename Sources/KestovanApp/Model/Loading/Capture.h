@@ -1,0 +1,59 @@
+#pragma once
+
+#include "KestovanApp/Model/Plugins/Rigs.h"
+#include "KestovanApp/Model/Preferences/LiveSettings.h"
+#include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
+
+// What Pro Tools writes only when it quits, to be taken then.
+struct AtQuit {
+    ProfileRef profile;
+    QSet<QString> labels;
+    bool operator==(const AtQuit &) const = default;
+};
+
+// From Pro Tools into a profile.
+class Capture {
+public:
+    using Reading = std::shared_ptr<const PrefsSnapshot>;
+
+    Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
+            LiveSettings &live, Rigs &rigs);
+
+    // Nothing: there are no preferences.
+    QCoro::Task<std::optional<Profile>> fresh(QString name,
+                                              std::optional<QMap<QString, QString>> savedLive = {});
+    QCoro::Task<Saved> create(QString name, std::optional<FinderLayout> finder = {});
+
+    struct Note {
+        QString title, body;
+    };
+    // Tells what became of it; `note` instead of the usual notification.
+    // `from`: an earlier reading than the one now.
+    QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<QSet<QString>> only = {},
+                                 std::optional<Note> note = {}, Reading from = {});
+    // Asks; what is missing yet follows at the quit.
+    QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked);
+    std::optional<AtQuit> atQuit() const { return m_atQuit; }
+    void forgetAtQuit() { m_atQuit = std::nullopt; }
+    QCoro::Task<> updateAtQuit();
+    // True: the current profile was updated, so nothing it holds differs.
+    QCoro::Task<bool> offerUpdateForNewVersion();
+    void renamed(const ProfileRef &from, const ProfileRef &to);
+
+private:
+    std::optional<Profile> captured(const QString &name, const Reading &prefs) const;
+    Saved update(const StoredProfile &into, const std::optional<QSet<QString>> &only,
+                 Reading from = {});
+    bool tellLocked(const ProfileRef &profile);
+    bool tellSaved(const Saved &saved);
+    Question updateForVersion(const StoredProfile &profile, const QString &version) const;
+
+    Common &m_common;
+    SignedIn &m_signedIn;
+    Library &m_library;
+    ProToolsPrefs &m_prefs;
+    LiveSettings &m_live;
+    Rigs &m_rigs;
+    QProperty<std::optional<AtQuit>> m_atQuit;
+    Scope m_scope;
+};

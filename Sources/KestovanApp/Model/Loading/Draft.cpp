@@ -1,0 +1,142 @@
+#include "KestovanApp/Model/Loading/Draft.h"
+
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Preferences/DraftChanges.h"
+#include "KestovanKit/Base/TextRules.h"
+
+using Questions::quoted;
+
+Draft::Draft(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
+             LiveSettings &live, Loading &loading)
+    : m_common(common), m_signedIn(signedIn), m_library(library), m_prefs(prefs), m_live(live),
+      m_loading(loading)
+{
+}
+
+std::optional<Profile> Draft::shownProfile() const
+{
+    if (const auto editing = m_editing.value()) return editing->draft;
+    const auto selected = m_library.selectedProfile();
+    return selected ? std::optional(selected->profile) : std::nullopt;
+}
+
+bool Draft::mayChange(const StoredProfile &profile)
+{
+    const auto why = m_signedIn.locked(profile.ref());
+    if (why) m_common.messages.showError(quoted(profile.profile.name) + " is locked", *why);
+    return !why;
+}
+
+void Draft::beginEditing(const StoredProfile &profile)
+{
+    if (m_editing.value() || !mayChange(profile)) return;
+    m_hold = m_library.hold(profile.file);
+    m_editing = Editing{profile, profile.profile};
+}
+
+void Draft::cancelEditing()
+{
+    m_editing = std::nullopt;
+    m_hold = {};
+}
+
+QCoro::Task<bool> Draft::leave()
+{
+    const QStringList changes = draftChanges();
+    if (changes.isEmpty()) {
+        cancelEditing();
+        co_return true;
+    }
+    const Answer answer = co_await m_common.messages.ask(
+        m_scope, {"Save " + Questions::counted(changes.size(), "change") + " to " +
+                      quoted(m_editing.value()->base.profile.name) + "?",
+                  Questions::shortList(changes, 15),
+                  {"Save Changes", "Discard", "Keep Editing"}});
+    if (answer.button == 0) co_return co_await saveDraft();
+    if (answer.button != 1) co_return false;
+    cancelEditing();
+    co_return true;
+}
+
+void Draft::change(const std::function<void(Profile &)> &change)
+{
+    auto editing = m_editing.value();
+    if (!editing) return;
+    change(editing->draft);
+    m_editing = editing;
+}
+
+QStringList Draft::draftChanges() const
+{
+    const auto editing = m_editing.value();
+    if (!editing) return {};
+    return changesBetween(editing->base.profile, editing->draft, *m_prefs.compare(),
+                          m_common.maps.live.settings + MacSettings::settings());
+}
+
+// Merged with what others changed in the file since editing began. Refused or failed: the draft
+// stays.
+QCoro::Task<bool> Draft::saveDraft()
+{
+    const auto editing = m_editing.value();
+    if (!editing) co_return true;
+    if (!mayChange(editing->base)) co_return false;
+    const qsizetype count = draftChanges().size();
+    if (!count) {
+        cancelEditing();
+        co_return true;
+    }
+    const auto updated = m_common.mac.clock.now();
+    const Saved saved = m_library.edit(editing->base, [&](Profile &profile) {
+        profile = editing->draft;
+        profile.updated = updated;
+    });
+    const QString name = quoted(editing->draft.name);
+    if (!saved) {
+        m_common.messages.showError("Couldn't save " + name, saved.why);
+        co_return false;
+    }
+    cancelEditing();
+    m_library.select(saved.profile.file);
+    const QString status = "Saved " + Questions::counted(count, "change") + " to " + name;
+    const auto current = m_signedIn.now().current;
+    if (current && nameKey(*current) == nameKey(editing->base.profile.name))
+        co_await useNow(saved.profile, editing->draft.live.has_value(), status);
+    else
+        m_common.messages.say(status + " - make it the current profile to use it");
+    co_return true;
+}
+
+QCoro::Task<QString> Draft::useLive(Profile profile)
+{
+    const LiveOutcome outcome = co_await m_live.applyLive(profile, LiveSettings::All);
+    const qsizetype applied = outcome.applied.size(), failed = outcome.failed.size();
+    if (!applied && !failed) co_return QString();
+    co_return " - loaded " + Questions::counted(applied, "live setting") +
+        (failed ? " (" + QString::number(failed) + " couldn't be set)" : QString());
+}
+
+// The profile that one works as: what was changed holds at once, as far as Pro Tools lets it.
+QCoro::Task<> Draft::useNow(StoredProfile saved, bool live, QString status)
+{
+    m_common.messages.say(status);
+    if (live && (m_common.settings.autoApplyLive.value() || !m_common.proTools.now().running))
+        m_common.messages.say(status + co_await useLive(saved.profile));
+    m_prefs.reload();
+    const int count = m_prefs.compare()->differences(saved.profile).count;
+    if (count) co_await m_loading.requestApply({.source = saved.ref(), .count = count});
+}
+
+Saved Draft::setProfileRecall(const StoredProfile &profile, const Setting &setting,
+                              std::optional<Recall> choice)
+{
+    const bool own = choice && *choice != m_prefs.compare()->appRecall(setting);
+    return m_library.edit(profile, [&](Profile &changed) {
+        QMap<QString, Recall> recall = changed.recall.value_or(QMap<QString, Recall>());
+        if (own)
+            recall.insert(setting.label, *choice);
+        else
+            recall.remove(setting.label);
+        changed.recall = recall.isEmpty() ? std::nullopt : std::optional(recall);
+    });
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "KestovanApp/Model/Loading/Loading.h"
+
+struct Editing {
+    StoredProfile base; // as it was when editing began
+    Profile draft;
+    bool operator==(const Editing &) const = default;
+};
+
+// Changes by hand.
+class Draft {
+public:
+    Draft(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
+          LiveSettings &live, Loading &loading);
+
+    std::optional<Editing> editing() const { return m_editing; }
+    std::optional<Profile> shownProfile() const; // the draft, else the selected one
+    void beginEditing(const StoredProfile &profile);
+    void cancelEditing();
+    // Before another is selected by hand: saved, discarded, or false: stay.
+    QCoro::Task<bool> leave();
+    void change(const std::function<void(Profile &)> &change);
+    QStringList draftChanges() const;
+    QCoro::Task<bool> saveDraft();
+    [[nodiscard]] Saved setProfileRecall(const StoredProfile &profile, const Setting &setting,
+                                         std::optional<Recall> choice);
+
+private:
+    bool mayChange(const StoredProfile &profile);
+    QCoro::Task<QString> useLive(Profile profile); // for the status
+    QCoro::Task<> useNow(StoredProfile saved, bool live, QString status);
+
+    Common &m_common;
+    SignedIn &m_signedIn;
+    Library &m_library;
+    ProToolsPrefs &m_prefs;
+    LiveSettings &m_live;
+    Loading &m_loading;
+    QProperty<std::optional<Editing>> m_editing;
+    Subscription m_hold; // stays selected meanwhile
+    Scope m_scope;
+};

@@ -1,0 +1,197 @@
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Loading/Loading.h"
+#include "KestovanApp/Model/Loading/WindowDivert.h"
+#include "KestovanKit/Base/PrefsError.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+
+// What became of the files, as the writer found them afterwards.
+static QString whyNot(const Failure &failure)
+{
+    const auto *error = dynamic_cast<const ReplaceError *>(&failure);
+    if (error && !error->asBefore) return error->text();
+    return "Nothing was changed. " + (error ? error->reason : failure.text());
+}
+
+QCoro::Task<LoadOutcome> Loading::run(LoadRequest load, bool reopening)
+{
+    const auto turn = co_await m_file.turn(m_common.mac.clock, m_scope);
+    if (isEnding()) co_await m_common.proTools.prefsWritten(m_scope);
+    if (const auto *profile = std::get_if<ProfileRef>(&load.source))
+        co_return co_await this->load(*profile, load.only, reopening);
+    if (const auto *backup = std::get_if<Backup>(&load.source))
+        co_return co_await this->load(*backup);
+    co_return co_await this->load(Undo());
+}
+
+QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, std::optional<QSet<QString>> only,
+                                       bool reopening)
+{
+    Messages &messages = m_common.messages;
+    LoadOutcome outcome;
+    Profile profile;
+    try {
+        if (isRunning()) throw PrefsError::proToolsRunning();
+        profile = ProfileFile::read(m_common.mac.files, ref.file);
+        outcome = write(profile, only);
+    } catch (const Failure &failure) {
+        outcome.error = whyNot(failure);
+        messages.showError("Couldn't load " + Questions::quoted(ref.name), *outcome.error);
+        co_return outcome;
+    }
+    if (!only) {
+        const LiveOutcome mac = co_await m_live.applyLive(profile, LiveSettings::OnlyMac);
+        for (const LiveEngine::Skip &failed : mac.failed)
+            outcome.skipped << MergeEngine::Skip{m_live.nameOf(failed.id), failed.reason};
+    }
+
+    const LoadReport report = LoadReport::of(outcome, profile.name, reopening);
+    messages.say(report.status);
+    if (!report.title.isEmpty()) messages.notify(report.title, report.body);
+    if (const QStringList problems = outcome.problems(); !problems.isEmpty())
+        messages.start(m_scope, offerToShow(ref.file, problems), report.status);
+    m_surfaces.forgetUndo();
+    messages.start(m_scope, loadSurfaces(profile, only),
+                   "Couldn't load " + Questions::quoted(profile.name) + "'s EuControl settings");
+    co_return outcome;
+}
+
+LoadOutcome Loading::write(const Profile &profile, const std::optional<QSet<QString>> &only)
+{
+    m_prefs.reload();
+    if (const auto &error = m_prefs.now()->error) throw Failure(*error);
+    const auto comparison = m_prefs.compare();
+    const DivertedPlan diverted =
+        divertToWindow(comparison->profilePlan(profile, only), profile, *comparison, !only);
+    const MergeEngine::Plan &plan = diverted.plan;
+
+    LoadOutcome outcome{.written = int(plan.changes.size() + plan.fileChanges.size()),
+                        .queued = int(diverted.queue.settings.size()),
+                        .notLoaded = diverted.notLoaded};
+    for (const MergeEngine::Skip &skip : plan.skipped)
+        if (skip.reason.contains("not installed on this Mac"))
+            outcome.leftOut << skip.label;
+        else
+            outcome.skipped << skip;
+    if (outcome.written) outcome.notReadBack = writePlan(plan, profile.name);
+    queueForWindow(diverted.queue, only);
+    if (outcome.written || outcome.queued) m_common.settings.lastLoadedProfile.set(profile.name);
+    return outcome;
+}
+
+PrefsWriter Loading::prefsWriter() const
+{
+    const auto prefs = m_prefs.now();
+    return {m_common.mac, m_common.writer, *prefs->engine, m_common.maps.schema, prefs->path};
+}
+
+// With the profile that the backup holds.
+QString Loading::backupLabel(const QString &reason) const
+{
+    const auto last = m_common.settings.lastLoadedProfile.value();
+    return (last ? *last + " · " : QString()) + reason;
+}
+
+// Labels of what didn't read back.
+QStringList Loading::writePlan(const MergeEngine::Plan &plan, const QString &profile)
+{
+    std::optional<UndoInfo> replaced;
+    try {
+        prefsWriter().write(plan, *m_prefs.now()->file, backupLabel("before loading " + profile),
+                            {}, [&](const UndoInfo &undo) { replaced = undo; });
+    } catch (const ReplaceError &error) {
+        if (!error.asBefore) setLastApply(replaced); // an undo can still put it right
+        throw;
+    }
+    setLastApply(replaced);
+    m_prefs.reload();
+    const auto file = m_prefs.now()->file;
+    return file ? prefsWriter().notAsWritten(plan, *file) : QStringList();
+}
+
+// A load of some settings leaves the profile's others waiting.
+void Loading::queueForWindow(const WindowQueue &more, const std::optional<QSet<QString>> &only)
+{
+    WindowQueue queue = more;
+    const auto before = m_prefs.windowQueue();
+    if (only && before && sameIgnoringCase(before->profile, more.profile))
+        for (const auto &[label, value] : before->settings.asKeyValueRange())
+            if (!only->contains(label)) queue.settings.insert(label, value);
+    m_prefs.setWindowQueue(queue.settings.isEmpty() ? std::nullopt : std::optional(queue));
+}
+
+void Loading::setLastApply(std::optional<UndoInfo> undo)
+{
+    m_keptBackups.clear();
+    if (undo) {
+        m_keptBackups.push_back(m_common.writer.keep(undo->prefs));
+        for (const auto &copy : undo->files)
+            if (copy) m_keptBackups.push_back(m_common.writer.keep(*copy));
+    }
+    m_lastApply = std::move(undo);
+}
+
+// What the last load left to the window isn't wanted any more.
+void Loading::forgetQueue()
+{
+    m_prefs.setWindowQueue(std::nullopt);
+    m_prefs.reload();
+}
+
+QCoro::Task<LoadOutcome> Loading::load(Backup backup)
+{
+    LoadOutcome outcome;
+    try {
+        prefsWriter().restore(backup.file, backupLabel("before reverting to a backup"));
+    } catch (const Failure &failure) {
+        outcome.error = whyNot(failure);
+        m_common.messages.showError("Couldn't revert to the backup", *outcome.error);
+        co_return outcome;
+    }
+    m_common.settings.lastLoadedProfile.set(std::nullopt);
+    forgetQueue();
+    m_common.messages.notify("Reverted to " + backup.name,
+                             "Pro Tools will use these settings the next time it starts.");
+    co_return outcome;
+}
+
+QCoro::Task<LoadOutcome> Loading::load(Undo)
+{
+    LoadOutcome outcome;
+    const auto undo = m_lastApply.value();
+    try {
+        if (!undo) throw Failure("There is no load to undo.");
+        prefsWriter().undo(*undo);
+    } catch (const Failure &failure) {
+        outcome.error = failure.text();
+        m_common.messages.showError("Couldn't restore the previous preferences", *outcome.error);
+        co_return outcome;
+    }
+    setLastApply({});
+    forgetQueue();
+    m_common.messages.say("Previous preferences restored");
+    m_common.messages.notify(
+        "Previous preferences restored",
+        "Pro Tools' preferences are back to how they were before the last load.");
+    co_await m_surfaces.undoEuControlLoad();
+    co_return outcome;
+}
+
+QCoro::Task<> Loading::offerToShow(QString file, QStringList notLoaded)
+{
+    const Answer answer =
+        co_await m_common.messages.ask(m_scope, Questions::showSkipped(notLoaded));
+    if (!Questions::yes(answer)) co_return;
+    m_library.select(file);
+    m_common.showing.change([](Page &page) {
+        page.tab = DetailTab::Preferences;
+        page.onlyDifferences = true;
+    });
+    m_prefs.reload();
+    m_common.showing.open(Window::Main);
+}
+
+QCoro::Task<> Loading::loadSurfaces(Profile profile, std::optional<QSet<QString>> only)
+{
+    co_await m_surfaces.loadEuControl(profile, only);
+}

@@ -1,0 +1,164 @@
+#include "KestovanApp/Model/Base/Running.h"
+#include "KestovanApp/Model/Plugins/RigFolder.h"
+#include "KestovanApp/Model/Plugins/RigTexts.h"
+#include "KestovanApp/Model/Plugins/Rigs.h"
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+void Rigs::planMatchToReference()
+{
+    const RigsState now = this->now();
+    const RigInventory *reference = now.reference ? now.table->rig(*now.reference) : nullptr;
+    if (!reference || !now.thisRig) return;
+    const auto plan = std::make_shared<const PluginMover::MatchPlan>(
+        PluginMover::matchPlan(*now.thisRig, *reference));
+    change([&](RigsState &now) { now.matchPlan = plan; });
+}
+
+void Rigs::closePlans()
+{
+    change([](RigsState &now) {
+        now.matchPlan.reset();
+        now.uadPlan.reset();
+    });
+}
+
+bool Rigs::refusedWhileOpen()
+{
+    if (!m_common.proTools.now().running && !ProTools::isRunning(m_common.mac.workspace))
+        return false;
+    m_common.messages.showError(
+        "Quit Pro Tools first",
+        "Pro Tools has its plug-ins open and looks for them only when it starts. Quit Pro Tools, "
+        "then move the plug-ins - they're in or out the next time it opens.");
+    return true;
+}
+
+QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
+{
+    if (moves.isEmpty() || refusedWhileOpen()) co_return;
+    if (!asked) {
+        const Answer answer =
+            co_await m_common.messages.ask(m_scope, RigTexts::askMove(moves, now().thisRig.get()));
+        if (answer.button != 0 || refusedWhileOpen()) co_return;
+    }
+    Mac &mac = m_common.mac;
+    std::optional<QString> log = package().movesPath(m_common.settings.rigID());
+    try { // the plug-ins lie on this Mac: they don't wait long for the server with the log
+        co_await m_common.reachability.on(
+            m_scope, folder(), [&files = mac.files, log] { return files.exists(*log); },
+            std::chrono::seconds(5));
+    } catch (const NoAnswer &) {
+        log.reset();
+    }
+    const auto result = co_await mac.background.off(
+        m_scope, Background::Queue::General, [mac = AnyThread(mac), moves, log] {
+            return PluginMover(mac).move(moves, PluginInventory::Paths::standard(), log,
+                                         ProTools::isRunning(mac.workspace));
+        });
+    // What was moved before this can't be taken back any more, as far as the log knows.
+    if (!result.unlogged.isEmpty()) {
+        mac.defaults.set("pluginMovesNotLogged", result.batch);
+        change([](RigsState &now) { now.undoCount = 0; });
+    }
+    tellMoved(result);
+    refreshRig(false);
+    reloadCatalog();
+}
+
+void Rigs::tellMoved(const PluginMover::Result &result)
+{
+    const auto count = [](const auto &list) { return RigTexts::count(list.size(), "plug-in"); };
+    say(result.moved.isEmpty() ? "No plug-ins moved" : "Moved " + count(result.moved));
+    if (!result.failed.isEmpty()) {
+        QStringList lines;
+        for (const PluginMover::Failed &failed : result.failed)
+            lines << failed.file + ": " + failed.reason;
+        m_common.messages.showError(count(result.failed) + " weren't moved", lines.join('\n'));
+    }
+    if (!result.unlogged.isEmpty())
+        m_common.messages.showError(
+            "Undo Move can't put back " + count(result.unlogged),
+            "The list of moves in the rig folder couldn't be written. To take them back, move them "
+            "by hand:\n" +
+                RigTexts::bulletList(RigTexts::names(result.unlogged, now().thisRig.get()), 12));
+}
+
+QCoro::Task<> Rigs::undoLastPluginMove()
+{
+    if (!now().undoCount) co_return;
+    Mac &mac = m_common.mac;
+    const QString log = package().movesPath(m_common.settings.rigID());
+    const auto moves = co_await m_common.reachability.on(
+        m_scope, folder(), [mac = AnyThread(mac), log] { return PluginMover(mac).undoMoves(log); });
+    if (moves) co_await movePlugins(*moves, false);
+}
+
+QCoro::Task<> Rigs::chooseRigFolder()
+{
+    Mac &mac = m_common.mac;
+    mac.application.activate();
+    const QStringList chosen = co_await mac.dialogs.open(
+        m_scope,
+        {.message =
+             "Choose where this rig keeps its profiles and plug-in lists. Profiles you carry "
+             "on a drive don't need to be here - " +
+             AppName(mac).display() + " reads them from the drive.",
+         .prompt = "Use Folder",
+         .folder = folder(),
+         .files = false,
+         .folders = true,
+         .mayCreate = true});
+    const QString from = standardPath(folder());
+    if (chosen.isEmpty() || standardPath(chosen.first()) == from) co_return;
+    const QString to = standardPath(chosen.first());
+    if (RigFolder::isInside(mac, to, from))
+        m_common.messages.showError("Choose another folder",
+                                    "The rig folder can't be inside the rigs' own files.");
+    else
+        co_await changeFolder(from, to);
+}
+
+QCoro::Task<> Rigs::changeFolder(QString from, QString to)
+{
+    Mac &mac = m_common.mac;
+    const QString rig = m_common.settings.rigID(), home = mac.places.home();
+    RigFolder::Contents held;
+    QString left;
+    QList<std::pair<QString, QString>> taken;
+    const auto listed = m_library.profiles();
+    try {
+        held = co_await m_common.reachability.on(m_scope, from, [mac = AnyThread(mac), from, rig] {
+            return RigFolder::contents(mac, from, rig);
+        });
+    } catch (const Failure &failure) {
+        left = "Nothing could be taken along: " + failure.text();
+    }
+    if (!held.isEmpty()) {
+        const Answer answer = co_await m_common.messages.ask(
+            m_scope, RigTexts::askFolderChange(
+                         {shortPath(from, home), shortPath(to, home), held.profiles, held.shared},
+                         AppName(mac).display()));
+        if (answer.button != 0) co_return;
+        const Running changing(m_changingFolder);
+        while (m_writing)
+            co_await mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
+        const auto stayed =
+            co_await m_common.reachability.on(m_scope, to,
+                                              [mac = AnyThread(mac), from, to, rig] {
+                                                  return RigFolder::carryOver(mac, from, to, rig);
+                                              },
+                                              {}); // it may be much
+        left = stayed.text();
+        taken = stayed.taken;
+    }
+    m_common.settings.rigFolder.set(to);
+    m_inFolder = {};
+    change([&](RigsState &now) { now.folder = to; });
+    if (!left.isEmpty()) m_common.messages.showError("Some files stayed in the old folder", left);
+    reloadRigs();
+    refreshRig(true);
+    m_library.tookAlong(listed, taken);
+}

@@ -1,0 +1,345 @@
+#include "KestovanApp/Model/Preferences/Comparison.h"
+
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/FileSettings.h"
+#include "KestovanKit/Preferences/PrefsCheck.h"
+
+namespace {
+
+using Control = Setting::Control;
+
+bool namesPlugins(const Setting &setting)
+{
+    return setting.control == Control::Plugin || setting.control == Control::PluginList;
+}
+
+QString custom(const QString &hex)
+{
+    return "custom (" + hex + ")";
+}
+
+QString shown(double value, const Setting &setting)
+{
+    if (setting.format) return QString::asprintf("%g", std::round(value * 100) / 100);
+    if (!setting.scale) return QString::asprintf("%.0f", std::round(value));
+    return QString::asprintf(*setting.scale < 0.01 ? "%.2f" : "%.1f", value);
+}
+
+QString numberFrom(const Setting &setting, const QString &hex)
+{
+    const auto value = setting.number(hex);
+    if (!value) return custom(hex);
+    const QString unit = setting.unit ? u' ' + *setting.unit : QString();
+    if (setting.minIsMinusInfinity && setting.minValue && *value <= *setting.minValue + 1e-9)
+        return "-∞" + unit;
+    return shown(*value, setting) + unit;
+}
+
+QString numbersFrom(const Setting &setting, const QStringList &spans)
+{
+    const QStringList labels = setting.partLabels.value_or(QStringList());
+    QStringList parts;
+    for (qsizetype i = 0; i < spans.size(); ++i) {
+        const QString number = numberFrom(setting, spans[i]);
+        parts << (i < labels.size() ? QString(labels[i]).replace("%@", number) : number);
+    }
+    return parts.join(", ");
+}
+
+} // namespace
+
+bool PrefsSnapshot::holdsSame(const PrefsSnapshot &other, const QString &label) const
+{
+    return holdSame(current.settings, other.current.settings, label) &&
+           holdSame(files, other.files, label) && holdSame(doubtful, other.doubtful, label);
+}
+
+bool Settled::holds(const QString &label, const PrefsSnapshot &now, const Profile &profileNow) const
+{
+    return labels.contains(label) && now.holdsSame(*prefs, label) &&
+           holdSame(profileNow.settings, profile.settings, label) &&
+           holdSame(profileNow.files, profile.files, label);
+}
+
+Comparison::Comparison(Facts facts) : m_facts(std::move(facts))
+{
+    for (const PluginCatalog::Variant &variant : m_facts.plugins->variants)
+        m_installed.insert(variant.id);
+    for (const Setting &setting : map().settings)
+        if ((setting.isMergeable() || setting.storage == Storage::File) &&
+            !prefs().notInThisVersion.contains(setting.label))
+            m_listed << setting;
+}
+
+QString Comparison::displayTitle(const Setting &setting) const
+{
+    QStringList parts;
+    for (const QString &group : setting.groups)
+        if (!group.isEmpty() && group != setting.tab) parts << group;
+    if (setting.name && !setting.name->startsWith(u'?')) {
+        if (!parts.isEmpty() && parts.last() == *setting.name) parts.removeLast();
+        return (parts << *setting.name).join(" › ");
+    }
+    const QString title = (parts << setting.title).join(" › ");
+    if (setting.control != Control::Popup || !setting.shownAs) return title;
+    return title + "  (" + *setting.shownAs + ")";
+}
+
+QString Comparison::describe(const FavoritePlugin &plugin) const
+{
+    return Setting::describe({plugin}, m_facts.pluginNames, m_facts.plugins->manufacturers);
+}
+
+QString Comparison::display(const Setting &setting, const std::optional<QStringList> &spans) const
+{
+    if (!spans) return "—";
+    if (setting.control == Control::PluginList) {
+        const auto favorites = spans->isEmpty() ? std::nullopt : Setting::favorites(spans->first());
+        if (!favorites) return "unreadable";
+        return Setting::describe(*favorites, m_facts.pluginNames, m_facts.plugins->manufacturers);
+    }
+    if (const auto text = setting.describe(*spans))
+        return *text == "on" ? "On" : *text == "off" ? "Off" : *text;
+    if (setting.control == Control::Numbers) return numbersFrom(setting, *spans);
+    if (setting.control != Control::Number) return custom(spans->join(u' '));
+    QStringList numbers;
+    for (const QString &hex : *spans)
+        numbers << numberFrom(setting, hex);
+    return numbers.join(" / ");
+}
+
+QString Comparison::currentValue(const Setting &setting) const
+{
+    if (setting.storage == Storage::File) {
+        if (prefs().unreadableFiles.contains(setting.label)) return "can't read";
+        const auto text = prefs().files.constFind(setting.label);
+        return FileSettings::describe(
+            setting, text == prefs().files.constEnd() ? std::nullopt : std::optional(*text));
+    }
+    if (const auto shown = prefs().doubtful.value(setting.label); !shown.isEmpty()) return shown;
+    if (prefs().unreadable.contains(setting.label)) return "can't read";
+    const auto held = prefs().current.settings.constFind(setting.label);
+    return held == prefs().current.settings.constEnd() ? "—" : display(setting, held->spans);
+}
+
+QString Comparison::savedValue(const Setting &setting, const Profile &profile) const
+{
+    if (setting.storage == Storage::File) {
+        const auto text = profile.files.constFind(setting.label);
+        return text == profile.files.constEnd() ? "—" : FileSettings::describe(setting, *text);
+    }
+    if (const auto spans = prefs().engine->savedSpans(setting, profile))
+        return display(setting, spans);
+    return prefs().engine->hasSaved(setting, profile) ? "needs updating" : "—";
+}
+
+std::pair<SavedPreferences, QMap<QString, QStringList>>
+Comparison::withInstalled(const SavedPreferences &preferences) const
+{
+    return MergeEngine::withInstalledPlugins(
+        preferences, map(), m_installed,
+        [this](const FavoritePlugin &plugin) { return describe(plugin); });
+}
+
+// As a load would write them, without plug-ins that aren't installed.
+std::optional<QStringList> Comparison::savedSpans(const Setting &setting,
+                                                  const Profile &profile) const
+{
+    if (!namesPlugins(setting)) return prefs().engine->savedSpans(setting, profile);
+    SavedPreferences one;
+    one.mapVersion = profile.mapVersion;
+    one.proToolsVersion = profile.proToolsVersion;
+    for (const QString &label :
+         {setting.label, setting.legacy ? setting.legacy->label : setting.label})
+        if (const auto saved = profile.settings.constFind(label);
+            saved != profile.settings.constEnd())
+            one.settings.insert(label, *saved);
+    return prefs().engine->savedSpans(setting, withInstalled(one).first);
+}
+
+bool Comparison::differs(const Setting &setting, const Profile &profile) const
+{
+    if (const auto differs = differsInWindow(setting, savedSpans(setting, profile)))
+        return *differs;
+    if (prefs().unreadable.contains(setting.label) ||
+        prefs().unreadableFiles.contains(setting.label) ||
+        prefs().notInThisVersion.contains(setting.label))
+        return false;
+    if (setting.storage == Storage::File) {
+        const auto saved = profile.files.constFind(setting.label);
+        if (saved == profile.files.constEnd()) return false;
+        const auto now = prefs().files.constFind(setting.label);
+        return !FileSettings::same(*saved, now == prefs().files.constEnd() ? std::nullopt
+                                                                           : std::optional(*now));
+    }
+    const auto now = prefs().current.settings.constFind(setting.label);
+    if (now == prefs().current.settings.constEnd()) return false;
+    const auto saved = savedSpans(setting, profile);
+    if (!saved) return false;
+    if (setting.control == Control::PluginList && saved->size() == 1 && now->spans.size() == 1)
+        return !Setting::sameFavorites(saved->first(), now->spans.first());
+    return *saved != now->spans;
+}
+
+std::optional<QString> Comparison::unreadableReason(const Setting &setting) const
+{
+    for (const auto *reasons : {&prefs().unreadable, &prefs().unreadableFiles})
+        if (const auto reason = reasons->constFind(setting.label); reason != reasons->constEnd())
+            return *reason;
+    return {};
+}
+
+QStringList Comparison::missingPlugins(const Setting &setting, const Profile &profile) const
+{
+    if (!namesPlugins(setting) || m_installed.isEmpty()) return {};
+    const QStringList spans = profile.settings.value(setting.label).spans;
+    if (spans.isEmpty()) return {};
+    if (setting.control == Control::Plugin) {
+        const auto id = Setting::pluginId(spans.first());
+        if (!id || m_installed.contains(*id)) return {};
+        return {Setting::pluginName(spans.first()).value_or(*id)};
+    }
+    QStringList missing;
+    for (const FavoritePlugin &plugin :
+         Setting::favorites(spans.first()).value_or(QList<FavoritePlugin>()))
+        if (!m_installed.contains(plugin.id)) missing << describe(plugin);
+    return missing;
+}
+
+int Comparison::notInThisVersion(const Profile &profile) const
+{
+    return int(
+        std::count_if(prefs().notInThisVersion.begin(), prefs().notInThisVersion.end(),
+                      [&](const QString &label) { return profile.settings.contains(label); }));
+}
+
+Recall Comparison::appRecall(const Setting &setting) const
+{
+    const auto chosen = m_facts.recallDefaults.constFind(setting.label);
+    if (chosen != m_facts.recallDefaults.constEnd()) return *chosen;
+    return setting.room.value_or(Recall::Recall);
+}
+
+Recall Comparison::recall(const Setting &setting, const Profile &profile) const
+{
+    if (sameIgnoringCase(profile.name, m_facts.roomDefault)) return Recall::Recall;
+    if (profile.recall)
+        if (const auto own = profile.recall->constFind(setting.label);
+            own != profile.recall->constEnd())
+            return *own;
+    return appRecall(setting);
+}
+
+// Where the file's place isn't the setting's, what Pro Tools' own window showed counts. Nothing:
+// that tells nothing.
+std::optional<bool> Comparison::differsInWindow(const Setting &setting,
+                                                const std::optional<QStringList> &wanted) const
+{
+    const auto shown = prefs().doubtful.constFind(setting.label);
+    if (shown == prefs().doubtful.constEnd() || !wanted) return {};
+    const auto outcome = PrefsCheck::compare(setting, *wanted, *shown, {}).outcome;
+    if (outcome == PrefsCheck::Outcome::Matches) return false;
+    return outcome == PrefsCheck::Outcome::Differs ? std::optional(true) : std::nullopt;
+}
+
+void Comparison::mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
+                          const QSet<QString> &holdBack) const
+{
+    for (const QString &label : prefs().doubtful.keys()) {
+        const Setting *setting = map().setting(label);
+        if (!setting) continue;
+        const auto value = prefs().engine->savedSpans(*setting, wanted);
+        const auto differs = differsInWindow(*setting, value);
+        if (!differs) continue;
+        const auto isIt = [&](const MergeEngine::Change &one) {
+            return one.setting.label == label;
+        };
+        if (!*differs && plan.changes.removeIf(isIt) + plan.storedOnly.removeIf(isIt))
+            plan.unchanged << label;
+        else if (*differs && plan.unchanged.removeOne(label))
+            (holdBack.contains(label) ? plan.storedOnly : plan.changes)
+                << MergeEngine::Change{*setting, *value, *value};
+    }
+}
+
+MergeEngine::Plan Comparison::profilePlan(const Profile &profile,
+                                          const std::optional<QSet<QString>> &only) const
+{
+    if (!prefs().file) return {};
+    QSet<QString> holdBack;
+    if (!only)
+        for (const Setting &setting : map().settings)
+            if (recall(setting, profile) == Recall::Stored) holdBack.insert(setting.label);
+    const auto [installed, leftOut] = withInstalled(profile);
+    MergeEngine::Plan plan =
+        prefs().engine->plan(installed, *prefs().file, prefs().files, only, holdBack);
+    mistrust(plan, installed, holdBack);
+    for (const auto &[label, reason] : prefs().unreadableFiles.asKeyValueRange())
+        if (plan.fileChanges.remove(label)) plan.skipped << MergeEngine::Skip{label, reason};
+    for (const auto &[label, names] : leftOut.asKeyValueRange()) {
+        if (only && !only->contains(label)) continue;
+        const Setting *setting = map().setting(label);
+        const bool whole = setting && setting->control == Control::Plugin;
+        plan.skipped << MergeEngine::Skip{
+            label, (whole ? "not loaded" : "left out of the list") +
+                       (" - not installed on this Mac: " + names.join(", "))};
+    }
+    return plan;
+}
+
+QList<MergeEngine::Change> Comparison::countedChanges(const MergeEngine::Plan &plan) const
+{
+    QList<MergeEngine::Change> counted;
+    for (const MergeEngine::Change &change : plan.changes) {
+        if (!isSessions(change.setting) && !m_facts.inWindowQueue.contains(change.setting.label))
+            counted << change;
+    }
+    return counted;
+}
+
+QStringList Comparison::differing(const Profile &profile, const Settled *settled) const
+{
+    const MergeEngine::Plan plan = profilePlan(profile);
+    QStringList labels;
+    for (const MergeEngine::Change &change : countedChanges(plan))
+        labels << change.setting.label;
+    labels += plan.fileChanges.keys();
+    if (settled)
+        labels.removeIf(
+            [&](const QString &label) { return settled->holds(label, prefs(), profile); });
+    return labels;
+}
+
+QString Comparison::titleOf(const QString &label) const
+{
+    const Setting *setting = map().setting(label);
+    return setting ? displayTitle(*setting) : label;
+}
+
+Differences Comparison::differences(const Profile &profile, const Settled *settled) const
+{
+    Differences found;
+    for (const QString &label : differing(profile, settled))
+        found.names << titleOf(label);
+    found.count = int(found.names.size());
+    return found;
+}
+
+QSet<QString> Comparison::suggestedTicks(const Profile &profile,
+                                         const QSet<QString> &differing) const
+{
+    QSet<QString> ticks;
+    for (const Setting &setting : m_listed)
+        if (differing.contains(setting.label) && !isSessions(setting) &&
+            recall(setting, profile) == Recall::Recall)
+            ticks.insert(setting.label);
+    return ticks;
+}
+
+std::optional<QString> changedList(const QStringList &names, qsizetype most)
+{
+    if (names.isEmpty()) return {};
+    const qsizetype rest = names.size() - most;
+    return "Changed: " + names.mid(0, most).join(", ") +
+           (rest > 0 ? " and " + QString::number(rest) + " more." : QString("."));
+}

@@ -1,0 +1,111 @@
+#pragma once
+
+#include "KestovanApp/Model/Preferences/SettingScope.h"
+#include "KestovanKit/Plugins/PluginCatalog.h"
+#include "KestovanKit/Preferences/MergeEngine.h"
+#include "KestovanKit/Preferences/PrefsHealth.h"
+#include "KestovanKit/Profiles/Profile.h"
+
+// What the preferences file held when it was last read.
+struct PrefsSnapshot {
+    QString path;
+    std::optional<QString> error;           // why there is no file
+    std::shared_ptr<const PrefsFile> file;  // null with an error
+    SavedPreferences current;               // captured from it
+    QMap<QString, QString> unreadable;      // label: reason
+    QMap<QString, QString> files;           // of the settings kept in text files
+    QMap<QString, QString> unreadableFiles; // label: reason; a saved text is never given up for it
+    QList<PrefsHealth::Problem> health;
+    QSet<QString> notInThisVersion;
+    // Label: the value in Pro Tools' own window, where that wasn't what we read here.
+    QMap<QString, QString> doubtful;
+    QMap<QString, QString> options;            // of the Options menu, by id
+    std::shared_ptr<const MergeEngine> engine; // knows the places learned for this version
+
+    bool holdsSame(const PrefsSnapshot &other, const QString &label) const;
+};
+
+struct Differences {
+    int count = 0;
+    QStringList names;
+    bool operator==(const Differences &) const = default;
+};
+
+// What somebody has decided about, and both sides as they were then.
+struct Settled {
+    std::shared_ptr<const PrefsSnapshot> prefs;
+    Profile profile;
+    QSet<QString> labels;
+
+    bool holds(const QString &label, const PrefsSnapshot &now, const Profile &profileNow) const;
+};
+
+// Profiles against one reading of the preferences, and how settings are shown. A value; any thread.
+class Comparison {
+public:
+    struct Facts {
+        std::shared_ptr<const PrefsSnapshot> prefs;
+        std::shared_ptr<const PluginCatalog::Catalog> plugins;
+        QMap<QString, QString> pluginNames; // by id, from wherever one is known
+        QMap<QString, Recall> recallDefaults;
+        QSet<QString> inWindowQueue; // labels
+        QString roomDefault;         // the name of that profile
+    };
+    explicit Comparison(Facts facts);
+
+    const PrefsSnapshot &prefs() const { return *m_facts.prefs; }
+    const SettingsMap &map() const { return prefs().engine->map(); }
+
+    // What a profile can hold and compare here, in the map's order.
+    const QList<Setting> &listedSettings() const { return m_listed; }
+    QString displayTitle(const Setting &setting) const;
+    QString display(const Setting &setting, const std::optional<QStringList> &spans) const;
+    QString currentValue(const Setting &setting) const;
+    QString savedValue(const Setting &setting, const Profile &profile) const;
+    bool differs(const Setting &setting, const Profile &profile) const;
+    std::optional<QString> unreadableReason(const Setting &setting) const;
+    QString describe(const FavoritePlugin &plugin) const;
+    QStringList missingPlugins(const Setting &setting, const Profile &profile) const;
+    int notInThisVersion(const Profile &profile) const; // how many it holds
+
+    // The one rule for Load and Store Only.
+    Recall recall(const Setting &setting, const Profile &profile) const;
+    Recall appRecall(const Setting &setting) const; // without the profile's own choice
+
+    // Without a file: an empty one.
+    MergeEngine::Plan profilePlan(const Profile &profile,
+                                  const std::optional<QSet<QString>> &only = {}) const;
+    // Without what a load of the preferences can't change.
+    QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
+    // Labels of what a load would change and isn't settled, and how they are told.
+    QStringList differing(const Profile &profile, const Settled *settled = nullptr) const;
+    Differences differences(const Profile &profile, const Settled *settled = nullptr) const;
+    QString titleOf(const QString &label) const;
+    // Of the labels that differ, those that a load would change.
+    QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;
+
+private:
+    std::optional<bool> differsInWindow(const Setting &setting,
+                                        const std::optional<QStringList> &wanted) const;
+    void mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
+                  const QSet<QString> &holdBack) const;
+    std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
+    std::pair<SavedPreferences, QMap<QString, QStringList>>
+    withInstalled(const SavedPreferences &preferences) const;
+
+    Facts m_facts;
+    QSet<QString> m_installed; // ids of plug-ins
+    QList<Setting> m_listed;
+};
+
+template <class Value>
+bool holdSame(const QMap<QString, Value> &a, const QMap<QString, Value> &b, const QString &label)
+{
+    const auto inA = a.constFind(label), inB = b.constFind(label);
+    if (inA == a.constEnd() || inB == b.constEnd())
+        return inA == a.constEnd() && inB == b.constEnd();
+    return *inA == *inB;
+}
+
+// "Changed: A, B and 4 more."; nothing for an empty list.
+std::optional<QString> changedList(const QStringList &names, qsizetype most = 6);

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
+#include "KestovanKit/ProTools/PrefsControl.h"
+
+// Everything done through Pro Tools' Preferences window.
+class PrefsWindow {
+public:
+    PrefsWindow(Common &common, ProToolsPrefs &prefs);
+
+    bool checking() const { return m_checking; }
+    std::optional<QString> checkNote() const { return m_note; } // why the last check gave no report
+
+    // The check offered for a new version, then the queue.
+    QCoro::Task<> afterProToolsStarted();
+    QCoro::Task<> checkAgainstProTools();
+    QCoro::Task<> runWindowQueue();
+    // A note for the report.
+    QCoro::Task<std::optional<QString>> applySessionStoredPrefs(Profile profile);
+
+private:
+    // One that the window can be given, and what for.
+    struct Entry {
+        Setting setting;
+        QStringList hex;
+        PrefsControl control;
+    };
+    struct Offer {
+        QList<Entry> entries;
+        bool othersWait = false; // for the session to close
+    };
+    struct Result {
+        QMap<QString, QString> shown; // label: what the window showed afterwards
+        QStringList refused;          // a line each
+    };
+
+    QCoro::Task<bool> sessionIsOpen();
+    QCoro::Task<> offerCheck();
+    QCoro::Task<> reportOfferedCheck();
+    QCoro::Task<> check();
+    Offer offer(const WindowQueue &queue, bool sessionOpen);
+    QCoro::Task<> offerQueue(WindowQueue queue);
+    QCoro::Task<> setNow(QList<Entry> entries, QString profile);
+    QCoro::Task<Result> readBack(QList<Entry> entries);
+    QCoro::Task<std::optional<QByteArray>> changedFile(std::optional<QByteArray> before);
+    void learn(const QList<Entry> &entries, const QByteArray &before, const QByteArray &after,
+               const QMap<QString, QString> &shown);
+    void forget(const QList<Entry> &entries, const QString &profile);
+    std::optional<QByteArray> fileBytes() const;
+    QString shown(const Setting &setting, const QStringList &hex) const;
+    QString lineOf(const Entry &entry) const;
+
+    Common &m_common;
+    ProToolsPrefs &m_prefs;
+    QProperty<bool> m_checking;
+    QProperty<std::optional<QString>> m_note;
+    bool m_runsQueue = false;
+    Scope m_scope;
+};

@@ -1,0 +1,398 @@
+#include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
+
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/FileSettings.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+namespace {
+
+constexpr const char *queueFile = "Window Queue.json", *checkFile = "Last Check.json",
+                     *learnedFile = "Learned Positions.json";
+
+struct LearnedPositions {
+    QMap<QString, QMap<QString, QList<SpanRef>>> versions; // of Pro Tools
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("versions", &LearnedPositions::versions);
+    }
+};
+
+bool operator==(const Comparison::Facts &a, const Comparison::Facts &b)
+{
+    return a.prefs == b.prefs && a.plugins == b.plugins && a.pluginNames == b.pluginNames &&
+           a.recallDefaults == b.recallDefaults && a.inWindowQueue == b.inWindowQueue &&
+           a.roomDefault == b.roomDefault;
+}
+
+// Whether nothing that a person could see has changed.
+bool sameReading(const PrefsSnapshot &a, const PrefsSnapshot &b)
+{
+    const bool sameFile = a.file && b.file ? a.file->bytes() == b.file->bytes() : a.file == b.file;
+    return sameFile && a.path == b.path && a.error == b.error && a.unreadable == b.unreadable &&
+           a.files == b.files && a.unreadableFiles == b.unreadableFiles &&
+           a.doubtful == b.doubtful && a.engine == b.engine;
+}
+
+} // namespace
+
+ProToolsPrefs::ProToolsPrefs(Common &common, Library &library)
+    : m_common(common), m_library(library), m_path(ProTools::defaultPrefs(common.mac.places)),
+      m_plugins(std::make_shared<const PluginCatalog::Catalog>()),
+      m_queue(stored<WindowQueue>(queueFile)), m_check(stored<PrefsCheck::Report>(checkFile))
+{
+    if (m_queue.value() && m_queue.value()->settings.isEmpty()) m_queue = std::nullopt;
+    const auto nothing = std::make_shared<PrefsSnapshot>();
+    nothing->path = m_path;
+    nothing->engine = std::make_shared<const MergeEngine>(common.maps.settings, std::nullopt);
+    m_now = nothing;
+    refreshLearned();
+}
+
+QString ProToolsPrefs::stateFile(const char *name) const
+{
+    return parentFolder(m_common.writer.backupFolder()) + u'/' + name;
+}
+
+template <class Record>
+std::optional<Record> ProToolsPrefs::stored(const char *name) const
+{
+    try {
+        return decode<Record>(m_common.mac.files.read(stateFile(name), 16 << 20));
+    } catch (const Failure &) {
+        return {}; // missing or damaged: it is found out anew
+    }
+}
+
+// What can't be stored still holds for this run.
+bool ProToolsPrefs::store(const char *name, const QByteArray &bytes)
+{
+    try {
+        m_common.mac.files.makePath(parentFolder(stateFile(name)));
+        m_common.writer.swapIn(stateFile(name), bytes);
+        return true;
+    } catch (const Failure &) {
+        return false;
+    }
+}
+
+void ProToolsPrefs::refreshLearned()
+{
+    const auto version = ProTools::installedVersion(m_common.mac);
+    const auto versions =
+        stored<LearnedPositions>(learnedFile).value_or(LearnedPositions()).versions;
+    auto learned = version ? versions.value(*version) : QMap<QString, QList<SpanRef>>();
+    const SettingsMap map = m_common.maps.settings.overriding(learned);
+    // A place that the map has no use for any more says nothing about its setting.
+    learned.removeIf([&map](const std::pair<const QString &, QList<SpanRef> &> &place) {
+        const Setting *setting = map.setting(place.first);
+        return !setting || setting->spans != place.second;
+    });
+    const auto before = m_now.value();
+    if (learned == m_learned && before->engine->proToolsVersion() == version) return;
+    m_learned = learned;
+    const auto now = std::make_shared<PrefsSnapshot>(*before);
+    now->engine = std::make_shared<const MergeEngine>(map, version);
+    m_now = now;
+}
+
+void ProToolsPrefs::changeLearned(
+    const std::function<void(QMap<QString, QList<SpanRef>> &)> &change)
+{
+    const auto version = ProTools::installedVersion(m_common.mac);
+    if (!version) return;
+    auto positions = stored<LearnedPositions>(learnedFile);
+    if (!positions) {
+        // Another program's version may still make sense of it.
+        try {
+            if (m_common.mac.files.exists(stateFile(learnedFile)))
+                m_common.writer.backup(stateFile(learnedFile), "couldn't be read");
+        } catch (const FileError &) {
+            return; // it is learned anew when it can be kept
+        }
+        positions.emplace();
+    }
+    change(positions->versions[*version]);
+    store(learnedFile, encode(*positions));
+    refreshLearned();
+}
+
+void ProToolsPrefs::addLearned(const QMap<QString, QList<SpanRef>> &spans)
+{
+    if (spans.isEmpty()) return;
+    changeLearned([&](auto &learned) { learned.insert(spans); });
+}
+
+void ProToolsPrefs::dropLearned(const QSet<QString> &labels)
+{
+    if (labels.isEmpty()) return;
+    changeLearned([&](auto &learned) {
+        for (const QString &label : labels)
+            learned.remove(label);
+    });
+}
+
+// What the last check of this version found to read differently, and nobody has learned since.
+QMap<QString, QString> ProToolsPrefs::doubtful(const std::optional<QString> &version) const
+{
+    const auto check = m_check.value();
+    if (!check || !version || check->proToolsVersion != version) return {};
+    QMap<QString, QString> shown;
+    for (const PrefsCheck::Item &item : check->differing())
+        if (!m_learned.contains(item.label))
+            shown.insert(item.label, item.window.value_or(QString()));
+    return shown;
+}
+
+// Pro Tools writes these into its preferences, too.
+QMap<QString, QString> ProToolsPrefs::options(const PrefsFile &file) const
+{
+    QMap<QString, QString> values;
+    for (const LiveSetting &setting : m_common.maps.live.settings) {
+        if (!setting.prefs || !setting.prefs->proven) continue;
+        try {
+            QStringList held;
+            for (const SpanRef &span : setting.prefs->spans)
+                held << file.hex(span);
+            const QString value = setting.prefs->values.key(held);
+            if (!value.isEmpty()) values.insert(setting.id, value);
+        } catch (const PrefsError &) {
+            // This version keeps it elsewhere.
+        }
+    }
+    return values;
+}
+
+std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
+{
+    Mac &mac = m_common.mac;
+    const auto before = m_now.value();
+    const auto now = std::make_shared<PrefsSnapshot>();
+    now->path = m_path;
+    now->engine = before->engine;
+    now->doubtful = doubtful(now->engine->proToolsVersion());
+    const FileSettings::Current files = FileSettings::read(mac, now->engine->map());
+    now->files = files.texts;
+    now->unreadableFiles = files.unreadable;
+    try {
+        now->file = std::make_shared<const PrefsFile>(
+            PrefsFile::read(mac.files, now->path, m_common.maps.schema));
+    } catch (const Failure &failure) {
+        now->error = failure.text();
+        now->unreadable = before->unreadable; // the same settings are listed until it is back
+        now->notInThisVersion = before->notInThisVersion;
+        return now;
+    }
+    const PrefsFile &file = *now->file;
+    now->current = now->engine->capture(file).preferences;
+    now->options = options(file);
+    now->unreadable = now->engine->untrusted(file);
+    const QString note = "Check Against Pro Tools found " + AppName(mac).display() +
+                         " reads this differently in this Pro Tools version - it loads through Pro "
+                         "Tools' Preferences window";
+    for (const QString &label : now->doubtful.keys())
+        if (!now->unreadable.contains(label)) now->unreadable.insert(label, note);
+    now->health = PrefsHealth::check(file.bytes(), file.headerLength());
+    now->notInThisVersion = now->engine->absent(file);
+    return now;
+}
+
+void ProToolsPrefs::reload()
+{
+    refreshLearned();
+    const auto now = read();
+    if (!sameReading(*now, *m_now.value())) m_now = now;
+}
+
+void ProToolsPrefs::useDefaultFile()
+{
+    m_path = ProTools::defaultPrefs(m_common.mac.places);
+    reload();
+}
+
+QCoro::Task<> ProToolsPrefs::choosePrefsFile()
+{
+    const QStringList chosen = co_await m_common.mac.dialogs.open(
+        m_scope, {.message = "Choose the Pro Tools Prefs file", .folder = parentFolder(m_path)});
+    if (chosen.isEmpty()) co_return;
+    m_path = chosen.first();
+    reload();
+}
+
+QCoro::Task<> ProToolsPrefs::reloadPluginCatalog()
+{
+    Mac &mac = m_common.mac;
+    auto loaded = co_await mac.background.off(
+        m_scope, Background::Queue::General,
+        [&files = mac.files, paths = PluginInventory::Paths::standard()] {
+            return PluginCatalog::load(files, paths);
+        });
+    if (loaded != *m_plugins.value())
+        m_plugins = std::make_shared<const PluginCatalog::Catalog>(std::move(loaded));
+}
+
+QCoro::Task<> ProToolsPrefs::rescanPlugins()
+{
+    co_await reloadPluginCatalog();
+    QSet<QString> names;
+    for (const PluginCatalog::Variant &variant : m_plugins.value()->variants)
+        names.insert(variant.name);
+    m_common.messages.notify("Plug-in list updated",
+                             "Found " + QString::number(names.size()) +
+                                 " plug-ins on this Mac. Rescan after installing or removing "
+                                 "plug-ins.");
+}
+
+QMap<QString, QString> ProToolsPrefs::pluginNames() const
+{
+    Names from{m_now, m_plugins, m_common.settings.learnedPluginNames.value(),
+               m_library.profiles()};
+    if (from == m_namesFrom) return m_names;
+    QMap<QString, QString> names = from.plugins->names;
+    names.insert(from.learned);
+    const auto take = [&](const SavedPreferences &preferences, const Setting &setting) {
+        const QStringList spans = preferences.settings.value(setting.label).spans;
+        const auto favorites = spans.isEmpty() ? std::nullopt : Setting::favorites(spans.first());
+        for (const FavoritePlugin &plugin : favorites.value_or(QList<FavoritePlugin>()))
+            if (plugin.name) names.insert(plugin.id, *plugin.name);
+    };
+    for (const Setting &setting : from.prefs->engine->map().settings) {
+        if (setting.control != Setting::Control::PluginList) continue;
+        take(from.prefs->current, setting);
+        for (const StoredProfile &stored : from.profiles)
+            take(stored.profile, setting);
+    }
+    m_namesFrom = std::move(from);
+    return m_names = names;
+}
+
+QCoro::Task<> ProToolsPrefs::learnAudioSuiteNames()
+{
+    const auto prefs = m_now.value();
+    const auto &settings = prefs->engine->map().settings;
+    const auto setting = std::find_if(settings.begin(), settings.end(), [](const Setting &one) {
+        return one.control == Setting::Control::PluginList && one.title.startsWith("AudioSuite");
+    });
+    if (setting == settings.end()) co_return;
+    const QStringList spans = prefs->current.settings.value(setting->label).spans;
+    const auto favorites = spans.isEmpty() ? std::nullopt : Setting::favorites(spans.first());
+    if (!favorites) co_return;
+
+    const QMap<QString, QString> names = pluginNames();
+    QSet<QString> known;
+    QStringList unnamed;
+    for (const FavoritePlugin &plugin : *favorites) {
+        if (names.contains(plugin.id))
+            known.insert(names[plugin.id]);
+        else if (!plugin.name)
+            unnamed << plugin.id;
+    }
+    if (unnamed.size() != 1) co_return;
+
+    QList<MenuItemInfo> items;
+    try {
+        items = co_await m_common.menus.off(
+            m_scope, [menus = m_common.menus] { return menus.list(QStringList{"AudioSuite"}); });
+    } catch (const Failure &) {
+        co_return; // the next session that opens tells
+    }
+    // The favourites stand at the top, before the first submenu.
+    qsizetype count = 0;
+    QStringList candidates;
+    for (const MenuItemInfo &item : items) {
+        if (item.path.size() != 2) continue;
+        if (item.hasSubmenu) break;
+        ++count;
+        if (!known.contains(item.path.last())) candidates << item.path.last();
+    }
+    if (count != favorites->size() || candidates.size() != 1) co_return;
+    auto learned = m_common.settings.learnedPluginNames.value();
+    learned.insert(unnamed.first(), candidates.first());
+    m_common.settings.learnedPluginNames.set(learned);
+}
+
+void ProToolsPrefs::keepVersionSample()
+{
+    FileOps &files = m_common.mac.files;
+    const auto version = ProTools::installedVersion(m_common.mac);
+    if (!version || !files.target(m_path)) return;
+    const QString folder = AppName(m_common.mac).supportFolder() + "/Pro Tools Versions";
+    const QString sample =
+        folder + "/Pro Tools Prefs " + QString(*version).replace(u'/', u'-') + ".prefs";
+    try {
+        files.makePath(folder);
+        if (!files.exists(sample)) files.copy(m_path, sample);
+    } catch (const FileError &) {
+        // The next quit tries again.
+    }
+}
+
+void ProToolsPrefs::setWindowQueue(std::optional<WindowQueue> queue)
+{
+    if (queue && queue->settings.isEmpty()) queue.reset();
+    m_queue = queue;
+    if (queue) {
+        if (!store(queueFile, encode(*queue, JsonStyle::Compact)))
+            m_common.messages.notify("A part of the load couldn't be noted down",
+                                     "Keep " + AppName(m_common.mac).display() +
+                                         " open until Pro Tools has started: what only Pro Tools' "
+                                         "Preferences window can set is forgotten otherwise.");
+        return;
+    }
+    try {
+        if (m_common.mac.files.exists(stateFile(queueFile)))
+            m_common.mac.files.remove(stateFile(queueFile));
+    } catch (const FileError &) {
+        store(queueFile, encode(WindowQueue(), JsonStyle::Compact)); // counts as none
+    }
+}
+
+void ProToolsPrefs::setPrefsCheck(PrefsCheck::Report report)
+{
+    store(checkFile, encode(report));
+    m_check = std::move(report);
+}
+
+void ProToolsPrefs::shownInWindow(const QMap<QString, QString> &values)
+{
+    auto check = m_check.value();
+    if (!check) return;
+    for (PrefsCheck::Item &item : check->items)
+        if (values.contains(item.label)) item.window = values[item.label];
+    setPrefsCheck(*check);
+}
+
+Comparison::Facts ProToolsPrefs::facts() const
+{
+    const auto queue = m_queue.value();
+    const QStringList queued = queue ? queue->settings.keys() : QStringList();
+    return {m_now,
+            m_plugins,
+            pluginNames(),
+            m_common.settings.recallDefaults.value(),
+            QSet<QString>(queued.begin(), queued.end()),
+            ProfilePlaces::roomName};
+}
+
+std::shared_ptr<const Comparison> ProToolsPrefs::compare() const
+{
+    Comparison::Facts now = facts();
+    if (!m_comparison || !(now == m_comparedFrom)) {
+        m_comparison = std::make_shared<const Comparison>(now);
+        m_comparedFrom = std::move(now);
+    }
+    return m_comparison;
+}
+
+QSet<QString> ProToolsPrefs::differing(const Profile &profile) const
+{
+    return m_differing.of(profile, compare());
+}
+
+QSet<QString> ProToolsPrefs::suggestedTicks(const Profile &profile) const
+{
+    return compare()->suggestedTicks(profile, differing(profile));
+}

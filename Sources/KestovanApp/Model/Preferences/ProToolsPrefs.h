@@ -1,0 +1,90 @@
+#pragma once
+
+#include "KestovanApp/Model/Preferences/DifferingSettings.h"
+#include "KestovanApp/Model/Profiles/Library.h"
+#include "KestovanKit/Preferences/PrefsCheck.h"
+
+// Settings still to be set in Pro Tools' Preferences window.
+struct WindowQueue {
+    QString profile;                     // its name
+    QMap<QString, QStringList> settings; // label: one hexadecimal text per span
+    bool operator==(const WindowQueue &) const = default;
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("profile", &WindowQueue::profile);
+        m("settings", &WindowQueue::settings);
+    }
+};
+
+// Pro Tools' preferences file as last read, and all we know about it.
+class ProToolsPrefs {
+public:
+    ProToolsPrefs(Common &common, Library &library);
+
+    std::shared_ptr<const PrefsSnapshot> now() const { return m_now; } // never null
+    std::shared_ptr<const Comparison> compare() const;                 // never null
+    // Labels of what a profile holds otherwise, and of those that a load would change.
+    QSet<QString> differing(const Profile &profile) const;
+    QSet<QString> suggestedTicks(const Profile &profile) const;
+    std::shared_ptr<const PluginCatalog::Catalog> pluginCatalog() const { return m_plugins; }
+    QMap<QString, QString> pluginNames() const; // by id
+
+    void reload();
+    QString path() const { return m_path; }
+    void useDefaultFile();
+    QCoro::Task<> choosePrefsFile();
+    QCoro::Task<> reloadPluginCatalog();
+    QCoro::Task<> rescanPlugins(); // and tells how many there are
+    // A favourite without a name gets it from Pro Tools' AudioSuite menu.
+    QCoro::Task<> learnAudioSuiteNames();
+    // The first preferences file of each version of Pro Tools is kept.
+    void keepVersionSample();
+
+    std::optional<WindowQueue> windowQueue() const { return m_queue; }
+    void setWindowQueue(std::optional<WindowQueue> queue);
+    std::optional<PrefsCheck::Report> prefsCheck() const { return m_check; }
+    void setPrefsCheck(PrefsCheck::Report report);
+    void shownInWindow(const QMap<QString, QString> &values); // since that check; by label
+    // Where settings lie in this version of Pro Tools, found out by setting them.
+    const QMap<QString, QList<SpanRef>> &learned() const { return m_learned; }
+    void addLearned(const QMap<QString, QList<SpanRef>> &spans);
+    void dropLearned(const QSet<QString> &labels);
+    void refreshLearned(); // Pro Tools may have another version now
+
+private:
+    QString stateFile(const char *name) const;
+    template <class Record>
+    std::optional<Record> stored(const char *name) const;
+    bool store(const char *name, const QByteArray &bytes);
+    void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
+    QMap<QString, QString> doubtful(const std::optional<QString> &version) const;
+    QMap<QString, QString> options(const PrefsFile &file) const;
+    std::shared_ptr<PrefsSnapshot> read() const;
+    Comparison::Facts facts() const;
+
+    Common &m_common;
+    Library &m_library;
+    QProperty<QString> m_path;
+    QProperty<std::shared_ptr<const PrefsSnapshot>> m_now;
+    QProperty<std::shared_ptr<const PluginCatalog::Catalog>> m_plugins;
+    QProperty<std::optional<WindowQueue>> m_queue;
+    QProperty<std::optional<PrefsCheck::Report>> m_check;
+    QMap<QString, QList<SpanRef>> m_learned;
+
+    // Made anew when what they rest on is another.
+    struct Names {
+        std::shared_ptr<const PrefsSnapshot> prefs;
+        std::shared_ptr<const PluginCatalog::Catalog> plugins;
+        QMap<QString, QString> learned;
+        QList<StoredProfile> profiles;
+        bool operator==(const Names &) const = default;
+    };
+    mutable Names m_namesFrom;
+    mutable QMap<QString, QString> m_names;
+    mutable std::shared_ptr<const Comparison> m_comparison;
+    mutable Comparison::Facts m_comparedFrom;
+    mutable DifferingSettings m_differing;
+    Scope m_scope;
+};

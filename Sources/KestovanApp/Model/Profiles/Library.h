@@ -1,0 +1,145 @@
+#pragma once
+
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
+#include "KestovanApp/Model/Profiles/SignedIn.h"
+#include "KestovanKit/Base/Reachability.h"
+
+// The copy of a profile that counts, seen from one that doesn't.
+struct CopyInUse {
+    QString place;
+    bool same = true, newer = false;
+    bool operator==(const CopyInUse &) const = default;
+};
+
+struct Saved {
+    enum How {
+        Done,
+        Same,
+        Locked,
+        Taken,   // `profile` is the one that has the name
+        Changed, // since it was read: nothing was done
+        Failed
+    } how = Done;
+    StoredProfile profile; // as it is stored now
+    QString why;           // not: a finished sentence
+    explicit operator bool() const { return how <= Same; }
+};
+enum class Allowed { ByLock, RoomDefault };
+
+// The profile files, and the only gate that writes them.
+class Library {
+public:
+    Library(Common &common, SignedIn &signedIn);
+
+    QList<StoredProfile> profiles() const; // newest first
+    QList<ProfileLocation> locations() const;
+    std::optional<StoredProfile> storedProfile(const QString &name) const; // the copy in use
+    std::optional<StoredProfile> at(const QString &file) const;
+    std::optional<CopyInUse> copyInUse(const QString &insteadOf) const; // nothing: that file is
+    std::optional<StoredProfile> selectedProfile() const;
+    std::optional<QString> selectedFile() const; // may be one that can't be read
+    std::optional<StoredProfile> roomDefault() const;
+    bool isRoom(const QString &file) const;
+    QString roomFolder() const;
+    QString rigFolder() const { return m_places.rigFolder(); }
+    bool isOnThisRig(const QString &file) const; // in that folder
+    // Why nothing can be put there; nothing: it can.
+    std::optional<QString> lockedFolder(const QString &folder) const;
+    // Where a profile of that name lies that can't be reached now.
+    std::optional<ProfileLocation> unavailableLocation(const QString &holding) const;
+    // Why the one of that name can't be read now, though its place is there.
+    std::optional<QString> whyUnreadable(const QString &name) const;
+    // Whether there surely is no profile of that name: every place was read now, or before it went.
+    bool isUnknown(const QString &name) const;
+
+    // At the start: profiles of earlier versions get their present names and place.
+    void takeOverEarlier();
+    // Reads the folders again: those of this Mac at once, drives and servers in the background.
+    void refresh();
+    // Until all that can be reached has been read. Throws Cancelled when the scope ends.
+    QCoro::Task<> settled(Scope &scope);
+    // Shown once it is listed; until then the current profile, then the newest.
+    void select(const QString &file);
+    // It stays selected meanwhile: it is being edited.
+    [[nodiscard]] Subscription hold(const QString &file);
+
+    // Merges with what others changed on disk, backs up, writes, lists anew. A new name renames the
+    // file, too.
+    [[nodiscard]] Saved edit(const StoredProfile &asRead,
+                             const std::function<void(Profile &)> &change,
+                             Allowed allowed = Allowed::ByLock);
+    // A new file. Refuses a name that is taken, also in folders that can't be reached.
+    [[nodiscard]] Saved add(Profile profile, const QString &folder = {});
+    [[nodiscard]] Saved move(const StoredProfile &profile, const QString &folder);
+    [[nodiscard]] Saved trash(const StoredProfile &profile);
+    // One copy of a profile takes the contents of another, byte for byte.
+    QCoro::Task<Saved> replaceCopy(StoredProfile copy, StoredProfile by);
+    QCoro::Task<> restoreProfile(StoredProfile profile, QString backup);
+    QCoro::Task<> loadKeySession(std::optional<QString> hint);
+
+    // These files lie elsewhere now, for another rig folder; `before`: all as they were listed.
+    void tookAlong(const QList<StoredProfile> &before,
+                   const QList<std::pair<QString, QString>> &files);
+
+    void addLocation(const QString &folder, bool temporary);
+    void removeLocation(const QString &folder);
+    void removeTemporary(const QString &volume); // what was listed only while it was there
+
+    Event<> changed;                       // to AppModel::profilesChanged
+    Event<ProfileRef, ProfileRef> renamed; // file or name, from and to; to AppModel::profileRenamed
+
+private:
+    struct Listed {
+        QList<StoredProfile> profiles;
+        QList<ProfileLocation> locations;
+        QMap<QString, CopyInUse> notInUse; // by file
+        bool complete = true;              // every place was read at some time
+        bool operator==(const Listed &) const = default;
+    };
+    struct Folder {
+        std::optional<ProfileFolder> read; // as it was then; nothing: not yet
+        Subscription reading;              // in the background
+        Clock::Duration since{};           // of the steady clock
+        bool again = false;                // it may have changed since that began
+    };
+    Listed listed();
+    StoredProfile inUse(const QList<StoredProfile> &copies) const;
+    QMap<QString, CopyInUse> notInUse(const Listed &now);
+    QString contentOf(const StoredProfile &profile);
+    void makeRigFolder();
+    void publish();
+    void watch();
+    void readInBackground(const QString &path);
+    bool isSettled();
+    void put(const StoredProfile &profile);
+    void drop(const QString &file);
+    void moved(const ProfileRef &from, const StoredProfile &to);
+    std::optional<QString> listedFile(const QString &file) const;
+    bool isHeld(const QString &file) const;
+    std::optional<Saved> taken(const QString &name) const;
+    std::optional<Saved> refused(const StoredProfile &profile, Allowed allowed = Allowed::ByLock);
+    QString cantReach(const QString &folder) const;
+    void relocate(const QString &from, const QString &to);
+    void bringBackups(const QString &from, const QString &to);
+    StoredProfile fileNamedAfter(const StoredProfile &profile);
+    Saved written(const StoredProfile &asRead, const StoredProfile &now);
+    Saved saved(const StoredProfile &now);
+    QCoro::Task<> renameAfterSave(QString file);
+    void unlockWith(const QString &session, const QStringList &markers,
+                    const std::optional<QString> &hint);
+
+    Common &m_common;
+    SignedIn &m_signedIn;
+    ProfilePlaces m_places;
+    Reachability &m_reachability;
+    std::map<QString, Folder> m_folders;                    // by path
+    QHash<QString, std::pair<Profile, QString>> m_contents; // by file: its content's hash
+    QStringList m_watched;
+    const std::unique_ptr<FileWatcher> m_watcher;
+    Subscription m_reachable, m_takingOver;
+    QProperty<Listed> m_listed;
+    QProperty<QString> m_wanted; // the file that was selected last
+    QProperty<std::optional<StoredProfile>> m_held;
+    int m_holds = 0;
+    Scope m_scope;
+};

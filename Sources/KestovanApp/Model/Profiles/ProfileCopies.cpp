@@ -1,0 +1,241 @@
+#include "KestovanApp/Model/Profiles/ProfileCopies.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+
+using namespace std::chrono_literals;
+using Queue = Background::Queue;
+using Relation = ProfileSync::Relation;
+using Replace = CopyQuestion::Replace;
+
+static const QString notNowKey = QStringLiteral("copiesNotNow");
+static constexpr qsizetype notNowKept = 200;
+
+ProfileCopies::ProfileCopies(Common &common, SignedIn &signedIn, Library &library)
+    : m_common(common), m_signedIn(signedIn), m_library(library),
+      m_loader(common.mac.files, common.mac.application.bundle() + "/Contents/Resources/" +
+                                     AppName::loaderName + ".app")
+{
+}
+
+QString ProfileCopies::placeOf(const QString &file) const
+{
+    return placeName(parentFolder(file), m_common.mac.places.home());
+}
+
+QStringList ProfileCopies::notNow() const
+{
+    QStringList keys;
+    for (const Value &value :
+         m_common.mac.defaults.get<Value::List>(notNowKey).value_or(Value::List()))
+        keys << value.as<QString>().value_or(QString());
+    return keys;
+}
+
+void ProfileCopies::rememberNotNow(const QString &key)
+{
+    const QStringList keys =
+        (notNow() << key).mid(std::max<qsizetype>(notNow().size() + 1 - notNowKept, 0));
+    m_common.mac.defaults.set(notNowKey, Value::List(keys.begin(), keys.end()));
+}
+
+ProfileCopies::Pair ProfileCopies::compared(const FileOps &files, const StoredProfile &ours,
+                                            const StoredProfile &other)
+{
+    const auto changed = [&](const StoredProfile &copy) {
+        const auto info = files.target(copy.file);
+        return info ? info->modified : copy.date();
+    };
+    return {ours,
+            other,
+            ProfileSync::compare(ours.profile, other.profile),
+            ProfileSync::pairKey(ours.profile.name, ours.profile, other.profile),
+            changed(ours),
+            changed(other)};
+}
+
+void ProfileCopies::check()
+{
+    m_again = true;
+    if (m_checking) return;
+    m_checking = true;
+    m_common.messages.start(m_scope, checkWhenQuiet(), "Couldn't compare the copies of profiles");
+}
+
+QCoro::Task<> ProfileCopies::checkWhenQuiet()
+{
+    const Subscription ended([this, alive = m_scope.alive()] {
+        if (!alive.expired()) m_checking = false;
+    });
+    while (std::exchange(m_again, false)) {
+        co_await m_common.messages.idle(m_scope);
+        co_await checkNow();
+    }
+}
+
+// By what is listed; whoever is asked about a pair reads it anew.
+QCoro::Task<QList<ProfileCopies::Pair>> ProfileCopies::differing()
+{
+    m_library.refresh();
+    co_await m_library.settled(m_scope);
+    QList<std::pair<StoredProfile, StoredProfile>> pairs;
+    const auto all = m_library.profiles();
+    for (const StoredProfile &ours : all)
+        for (const StoredProfile &other : all)
+            if (m_library.isOnThisRig(ours.file) && !m_library.isOnThisRig(other.file) &&
+                !m_library.isRoom(other.file) &&
+                sameIgnoringCase(ours.profile.name, other.profile.name))
+                pairs.append({ours, other});
+    co_return co_await m_common.mac.background.off(
+        m_scope, Queue::General, [pairs, &files = m_common.mac.files] {
+            QList<Pair> differing;
+            for (const auto &[ours, other] : pairs)
+                if (const Pair pair = compared(files, ours, other); pair.relation != Relation::Same)
+                    differing << pair;
+            return differing;
+        });
+}
+
+QCoro::Task<> ProfileCopies::checkNow()
+{
+    QStringList locked;
+    for (const Pair &pair : co_await differing()) {
+        co_await m_common.messages.idle(m_scope);
+        const End end = co_await decide(pair.ours.file, pair.other.file, Asked::ByItself);
+        const QString name = "“" + pair.ours.profile.name + "”";
+        if (end == End::Locked && !locked.contains(name)) locked << name;
+    }
+    std::sort(locked.begin(), locked.end(), plainLess);
+    if (!locked.isEmpty())
+        m_common.messages.say("Another copy of " + locked.join(", ") +
+                              " differs - open its session (or Load Key Session…) to choose which "
+                              "to keep");
+}
+
+// Nothing: one can't be read. Whoever asked for it is told.
+QCoro::Task<std::optional<ProfileCopies::Pair>>
+ProfileCopies::asTheyAreNow(QString ours, QString other, Asked asked)
+{
+    const auto look = [ours, other, &files = m_common.mac.files] {
+        return compared(files, {ours, ProfileFile::read(files, ours)},
+                        {other, ProfileFile::read(files, other)});
+    };
+    try {
+        co_return co_await m_common.reachability.on(m_scope, parentFolder(other), look);
+    } catch (const Failure &failure) {
+        if (asked == Asked::ByPerson)
+            m_common.messages.showError("Couldn't compare the copies", failure.text());
+        co_return std::nullopt;
+    }
+}
+
+QCoro::Task<ProfileCopies::End> ProfileCopies::decide(QString ours, QString other, Asked asked)
+{
+    Messages &messages = m_common.messages;
+    for (;;) {
+        const auto pair = co_await asTheyAreNow(ours, other, asked);
+        if (!pair) co_return End::Settled;
+        const QString name = pair->ours.profile.name, place = placeOf(other);
+        if (pair->relation == Relation::Same) {
+            if (asked == Asked::ByPerson)
+                messages.say("“" + name + "” on " + place + " is already the same as this Mac's");
+            co_return End::Settled;
+        }
+        if (asked == Asked::ByItself && notNow().contains(pair->key)) co_return End::Settled;
+        if (const auto why = m_signedIn.locked(pair->ours.ref())) {
+            if (asked == Asked::ByPerson) messages.showError("“" + name + "” is locked", *why);
+            co_return End::Locked;
+        }
+
+        const QTimeZone zone = m_common.mac.clock.zone();
+        const CopyQuestion about{name, place, pair->relation, pair->oursChanged.toTimeZone(zone),
+                                 pair->otherChanged.toTimeZone(zone)};
+        const Answer answer =
+            co_await messages.ask(m_scope, about.question(m_common.mac.system.locale()));
+        const Replace which = about.meaning(answer);
+        if (which == Replace::None) {
+            if (asked == Asked::ByItself) rememberNotNow(pair->key);
+            co_return End::Settled;
+        }
+        const Saved saved = co_await replace(*pair, which);
+        if (saved.how == Saved::Changed) continue; // the answer was about other contents
+        if (saved.how == Saved::Locked)
+            messages.showError("“" + name + "” is locked", saved.why);
+        else if (!saved)
+            messages.showError("Couldn't update “" + name + "”", saved.why);
+        else if (which == Replace::Ours)
+            messages.say("Updated this Mac's “" + name + "” from " + place);
+        else
+            messages.say("Updated the copy of “" + name + "” on " + place);
+        co_return End::Settled;
+    }
+}
+
+QCoro::Task<Saved> ProfileCopies::replace(Pair pair, Replace which)
+{
+    const bool isOurs = which == Replace::Ours;
+    const StoredProfile target = isOurs ? pair.ours : pair.other;
+    const Saved saved = co_await m_library.replaceCopy(target, isOurs ? pair.other : pair.ours);
+    if (saved) co_await putLoader(parentFolder(target.file), PortableLoader::Place::Always);
+    co_return saved;
+}
+
+QCoro::Task<> ProfileCopies::putLoader(QString folder, PortableLoader::Place place)
+{
+    // Two at once would be in each other's way.
+    const QString drive = Places::volume(folder);
+    while (m_placing.contains(drive))
+        co_await m_common.mac.clock.sleep(m_scope, 100ms);
+    m_placing << drive;
+    const Subscription ended([this, drive, alive = m_scope.alive()] {
+        if (!alive.expired()) m_placing.remove(drive);
+    });
+    try {
+        co_await m_common.mac.background.off(
+            m_scope, Queue::General,
+            [loader = m_loader, folder, place] { loader.put(folder, place); });
+    } catch (const FileError &error) {
+        m_common.messages.say("Couldn't put " + AppName::loaderName + " on “" +
+                              lastComponent(folder) + "”: " + error.text());
+    }
+}
+
+// The copy that lies there already; nothing: it was made now.
+QCoro::Task<std::optional<QString>> ProfileCopies::copyInto(StoredProfile profile, QString folder)
+{
+    const auto work = [profile, folder, &files = m_common.mac.files]() -> std::optional<QString> {
+        files.makePath(folder);
+        for (const auto &file : ProfileFolder::read(files, folder, {}).profiles)
+            if (sameIgnoringCase(file.stored.profile.name, profile.profile.name))
+                return file.stored.file;
+        const QString name = lastComponent(profile.file);
+        if (files.exists(folder + u'/' + name))
+            throw FileError(FileError::Kind::Exists,
+                            "A file named " + name + " is already in that folder.");
+        files.copy(profile.file, folder + u'/' + name);
+        return {};
+    };
+    co_return co_await m_common.reachability.on(m_scope, folder, work);
+}
+
+QCoro::Task<> ProfileCopies::copy(StoredProfile profile, QString into)
+{
+    const QString folder = standardPath(into), name = profile.profile.name;
+    std::optional<QString> there;
+    try {
+        if (const auto why = m_library.lockedFolder(folder)) throw Failure(*why);
+        there = co_await copyInto(profile, folder);
+    } catch (const Failure &failure) {
+        m_common.messages.showError("Couldn't copy “" + name + "”", failure.text());
+        co_return;
+    }
+    if (!there) co_await putLoader(folder, PortableLoader::Place::Always);
+    m_library.addLocation(folder, true);
+    if (there)
+        co_await decide(profile.file, *there, Asked::ByPerson);
+    else
+        m_common.messages.say("Copied “" + name + "” to " +
+                              placeName(folder, m_common.mac.places.home()) +
+                              " - it's still on this Mac too");
+}

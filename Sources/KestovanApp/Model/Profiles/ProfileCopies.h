@@ -1,0 +1,49 @@
+#pragma once
+
+#include "KestovanApp/Model/Profiles/CopyQuestion.h"
+#include "KestovanApp/Model/Profiles/Library.h"
+#include "KestovanApp/Model/Profiles/PortableLoader.h"
+
+// One profile in several places: makes copies, notices when they differ, and keeps them in step.
+class ProfileCopies {
+public:
+    ProfileCopies(Common &common, SignedIn &signedIn, Library &library);
+
+    QCoro::Task<> copy(StoredProfile profile, QString folder);
+    // Compares this Mac's profiles with their copies elsewhere, once nothing else is asked.
+    void check();
+    // Beside profiles on a drive. A failure is told in the status line.
+    QCoro::Task<> putLoader(QString folder, PortableLoader::Place place);
+
+private:
+    struct Pair {
+        StoredProfile ours, other;
+        ProfileSync::Relation relation = ProfileSync::Relation::Same;
+        QString key; // of what a person decided about it
+        QDateTime oursChanged, otherChanged;
+    };
+    enum class Asked { ByPerson, ByItself };
+    enum class End { Settled, Locked };
+
+    static Pair compared(const FileOps &files, const StoredProfile &ours,
+                         const StoredProfile &other);
+    QCoro::Task<> checkWhenQuiet();
+    QCoro::Task<> checkNow();
+    QCoro::Task<QList<Pair>> differing();
+    QCoro::Task<std::optional<Pair>> asTheyAreNow(QString ours, QString other, Asked asked);
+    QCoro::Task<End> decide(QString ours, QString other, Asked asked);
+    QCoro::Task<Saved> replace(Pair pair, CopyQuestion::Replace which);
+    QCoro::Task<std::optional<QString>> copyInto(StoredProfile profile, QString folder);
+
+    QStringList notNow() const;
+    void rememberNotNow(const QString &key);
+    QString placeOf(const QString &file) const;
+
+    Common &m_common;
+    SignedIn &m_signedIn;
+    Library &m_library;
+    const PortableLoader m_loader;
+    bool m_checking = false, m_again = false;
+    QSet<QString> m_placing; // drives that get a loader just now
+    Scope m_scope;
+};

@@ -1,0 +1,76 @@
+#include "KestovanApp/Model/Profiles/ProfileFolder.h"
+
+#include "KestovanApp/Model/Profiles/ProfileNames.h"
+#include "KestovanKit/Base/Parallel.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+
+static std::optional<ProfileFolder::File> readFile(const FileOps &files, const QString &path,
+                                                   const std::optional<FileInfo> &info)
+{
+    try {
+        return ProfileFolder::File{{path, ProfileFile::read(files, path)}, info};
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
+                                  const ProfileFolder &before)
+{
+    QStringList names;
+    try {
+        names = files.list(folder, FileOps::Hidden::Show);
+    } catch (const FileError &) {
+        return {};
+    }
+    QHash<QString, const File *> known;
+    QHash<QString, QString> knownNames;
+    for (const File &file : before.profiles) {
+        known.insert(file.stored.file, &file);
+        knownNames.insert(file.stored.file, file.stored.profile.name);
+    }
+    for (const Unreadable &file : before.unreadable)
+        knownNames.insert(file.file, file.name);
+
+    struct Look {
+        QString path;
+        std::optional<FileInfo> info;
+        std::optional<File> file;
+    };
+    std::vector<Look> looks;
+    for (const QString &name : names) {
+        const QString path = folder + u'/' + name;
+        if (!Profile::isProfileFile(path)) continue;
+        const auto info = files.target(path);
+        const File *old = known.value(path);
+        const bool same = old && info && old->info == info;
+        looks.push_back({path, info, same ? std::optional(*old) : std::nullopt});
+    }
+    std::vector<Look *> changed;
+    for (Look &look : looks)
+        if (!look.file) changed.push_back(&look);
+    inParallel(changed, [&](Look *look) { look->file = readFile(files, look->path, look->info); });
+
+    ProfileFolder now{.listed = true};
+    for (const Look &look : looks)
+        if (look.file)
+            now.profiles << *look.file;
+        else if (!lastComponent(look.path).startsWith("._")) // attributes that some disks keep
+            now.unreadable << Unreadable{look.path,
+                                         "The file can't be read - it may be damaged, or "
+                                         "still syncing from another Mac.",
+                                         knownNames.value(look.path, nameInFile(look.path))};
+    return now;
+}
+
+QStringList ProfileFolder::names() const
+{
+    QStringList names;
+    for (const File &file : profiles)
+        if (!names.contains(file.stored.profile.name)) names << file.stored.profile.name;
+    for (const Unreadable &file : unreadable)
+        if (!names.contains(file.name)) names << file.name;
+    std::sort(names.begin(), names.end(), plainLess);
+    return names;
+}

@@ -1,0 +1,47 @@
+#include "KestovanApp/Model/Profiles/ProfileNames.h"
+
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
+
+#include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+
+#include <QRegularExpression>
+
+QString profileFileName(const Profile &profile, const QTimeZone &zone)
+{
+    constexpr qsizetype longest = 255;
+    QString name = profile.name;
+    for (const QChar sign : QStringView(u"/:\\?%*|\"<>"))
+        name.replace(sign, u'-');
+    const QString rest = profile.created.toTimeZone(zone).toString(" yyyy-MM-dd HH.mm.ss.") +
+                         AppName::profileExtension;
+    return fittingUtf8(name, longest - rest.size()) + rest;
+}
+
+QString nameInFile(const QString &file)
+{
+    static const QRegularExpression date(
+        QStringLiteral(" [0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}\\.[0-9]{2}\\.[0-9]{2}.*$"));
+    return withoutExtension(lastComponent(file)).remove(date);
+}
+
+// A pasted name may; no marker can.
+bool hasLineBreaks(const QString &name)
+{
+    return std::ranges::any_of(name, [](QChar sign) {
+        return sign.category() == QChar::Other_Control ||
+               sign.category() == QChar::Separator_Line ||
+               sign.category() == QChar::Separator_Paragraph;
+    });
+}
+
+std::optional<QString> profileNameProblem(const QString &name)
+{
+    if (trimBlanks(name).isEmpty()) return "Enter a name.";
+    if (characterCount(name) > 64) return "Use 64 characters or fewer.";
+    if (name.contains(u'/') || name.contains(u':')) return "A name can't contain “/” or “:”.";
+    if (hasLineBreaks(name)) return "A name can't contain line breaks.";
+    if (sameIgnoringCase(name, ProfilePlaces::roomName))
+        return "“" + name + "” is the Room Default's name.";
+    return {};
+}

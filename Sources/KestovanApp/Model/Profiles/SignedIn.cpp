@@ -1,0 +1,139 @@
+#include "KestovanApp/Model/Profiles/SignedIn.h"
+
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+
+namespace {
+
+bool same(const std::optional<QString> &a, const QString &b)
+{
+    return a && sameIgnoringCase(*a, b);
+}
+
+bool contains(const QStringList &names, const QString &name)
+{
+    return std::ranges::any_of(names,
+                               [&](const QString &one) { return sameIgnoringCase(one, name); });
+}
+
+} // namespace
+
+QString nameKey(const QString &name)
+{
+    return textKey(textKey(name).toCaseFolded());
+}
+
+SignedIn::SignedIn(Common &common) : m_common(common)
+{
+    change([&](Standing &now) { now.current = common.settings.currentProfileName.value(); });
+}
+
+void SignedIn::change(const std::function<void(Standing &)> &change)
+{
+    Standing now = m_now;
+    change(now);
+    m_now = std::move(now);
+}
+
+bool SignedIn::hasKey(const QString &name) const
+{
+    const Standing now = m_now;
+    return same(now.key, name) || (!m_common.proTools.now().running && contains(now.worked, name));
+}
+
+bool SignedIn::unlockedByName(const QString &name) const
+{
+    const Standing now = m_now;
+    if (hasKey(name)) return true;
+    if (!m_common.settings.watchSessions.value()) return false;
+    if (now.made.contains(nameKey(name))) return true;
+    if (!same(now.keySession, name)) return false;
+    return !m_common.settings.keyOnlyWhileCurrent.value() || same(now.current, name);
+}
+
+std::optional<QString> SignedIn::locked(const ProfileRef &profile, const QString &verb) const
+{
+    const bool isRoom = ProfilePlaces::isRoom(m_common.mac, profile.file);
+    if (!isRoom && unlockedByName(profile.name)) return {};
+    if (isRoom || sameIgnoringCase(profile.name, ProfilePlaces::roomName))
+        return "The Room Default can only be " + verb + " in Settings › Profiles.";
+    if (!m_common.settings.watchSessions.value())
+        return "Profiles can't be " + verb +
+               " in Passive mode. To change that, choose “Follow session markers” in Settings › "
+               "General.";
+    return "The profile can only be " + verb + " while a session with the marker “" +
+           SessionFile::marker(profile.name) +
+           "” is open in Pro Tools - or, without Pro Tools, choose Load Key Session… and pick a "
+           "session with that marker.";
+}
+
+void SignedIn::become(std::optional<QString> name)
+{
+    m_common.settings.currentProfileName.set(name);
+    const bool ends = !m_common.settings.keyOnlyWhileCurrent.value();
+    change([&](Standing &now) {
+        if (ends && now.keySession && !same(name, *now.keySession)) now.keySession = {};
+        now.current = name;
+    });
+}
+
+void SignedIn::setKey(std::optional<QString> name)
+{
+    if (same(name, ProfilePlaces::roomName)) name = {}; // no session opens the studio's own
+    const auto before = now().key;
+    change([&](Standing &now) {
+        now.key = name;
+        if (!m_common.proTools.now().running) now.worked.clear();
+        if (name && !contains(now.worked, *name)) now.worked << *name;
+    });
+    if (name && name != before) unlocked.notify(*name);
+}
+
+void SignedIn::setKeySession(std::optional<QString> name)
+{
+    const auto before = now().keySession;
+    change([&](Standing &now) { now.keySession = name; });
+    if (name && name != before) unlocked.notify(*name);
+}
+
+void SignedIn::lockKeySession()
+{
+    const auto name = now().keySession;
+    if (!name) return;
+    setKeySession({});
+    m_common.messages.say("“" + *name + "” is locked again");
+}
+
+void SignedIn::made(const QString &name)
+{
+    change([&](Standing &now) { now.made << nameKey(name); });
+}
+
+void SignedIn::renamed(const QString &from, const QString &to)
+{
+    change([&](Standing &now) {
+        for (auto *held : {&now.current, &now.key, &now.keySession})
+            if (same(*held, from)) *held = to;
+        for (QString &name : now.worked)
+            if (sameIgnoringCase(name, from)) name = to;
+        if (now.made.remove(nameKey(from))) now.made << nameKey(to);
+    });
+    m_common.settings.currentProfileName.set(now().current);
+}
+
+void SignedIn::gone(const QString &name)
+{
+    change([&](Standing &now) {
+        if (same(now.keySession, name)) now.keySession = {};
+        now.made.remove(nameKey(name));
+    });
+}
+
+void SignedIn::forgetRun()
+{
+    change([](Standing &now) {
+        now.key = {};
+        now.worked.clear();
+    });
+}

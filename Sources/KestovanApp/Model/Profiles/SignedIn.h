@@ -1,0 +1,49 @@
+#pragma once
+
+#include "KestovanApp/Model/Base/Common.h"
+#include "KestovanKit/Profiles/StoredProfile.h"
+
+struct Standing {
+    std::optional<QString> current;    // who works here
+    std::optional<QString> key;        // whose session is open
+    std::optional<QString> keySession; // unlocked by a session file that the person chose
+    QStringList worked;                // whose sessions were open in this run of Pro Tools
+    QSet<QString> made;                // in this run of the program; keys as `nameKey` makes them
+    bool operator==(const Standing &) const = default;
+};
+
+// Equal for names that stand for one profile.
+QString nameKey(const QString &name);
+
+// Who works here, and what they may change.
+class SignedIn {
+public:
+    explicit SignedIn(Common &common);
+
+    Standing now() const { return m_now; }
+    // Why the profile can't be changed; nothing: it can.
+    std::optional<QString> locked(const ProfileRef &profile,
+                                  const QString &verb = QStringLiteral("changed")) const;
+    bool isUnlocked(const ProfileRef &profile) const { return !locked(profile); }
+
+    // Whose session is open; after a quit, whose were: what they changed is theirs to keep.
+    bool hasKey(const QString &name) const;
+
+    void become(std::optional<QString> name); // by CurrentProfile::make only
+    void setKey(std::optional<QString> name);
+    void setKeySession(std::optional<QString> name);
+    void lockKeySession(); // by the person
+    void made(const QString &name);
+    void renamed(const QString &from, const QString &to);
+    void gone(const QString &name); // its last file: whatever unlocked it ends
+    void forgetRun();               // of Pro Tools
+
+    Event<QString> unlocked; // to Drives: compares the copies
+
+private:
+    void change(const std::function<void(Standing &)> &change);
+    bool unlockedByName(const QString &name) const;
+
+    Common &m_common;
+    QProperty<Standing> m_now;
+};

@@ -1,0 +1,148 @@
+#include "KestovanApp/Model/Surfaces/Surfaces.h"
+
+#include "KestovanApp/Model/Profiles/SaveReport.h"
+#include "KestovanApp/Model/Surfaces/EuControlText.h"
+#include "KestovanKit/Base/Follow.h"
+#include "KestovanKit/Base/TextRules.h"
+
+using EuControl::Change;
+
+Surfaces::Surfaces(Common &common, Library &library)
+    : m_common(common), m_library(library), m_pause(common.mac)
+{
+    m_ended = common.mac.workspace.terminated.subscribe([this](const RunningApp &app) {
+        if (app.bundleId == EuControl::bundleId) readAgain(); // it writes its files when it quits
+    });
+    const auto shown = [&common, &library] {
+        const DetailTab tab = common.showing.page().tab;
+        const bool isShown = tab == DetailTab::Eucon || tab == DetailTab::Preferences;
+        return isShown ? library.selectedProfile() : std::nullopt;
+    };
+    follow(&m_following, shown, [this](const auto &profile) {
+        if (profile) readAgain();
+    });
+}
+
+static EuControl::Paths paths(const Common &common)
+{
+    return EuControl::Paths::standard(common.mac.places);
+}
+
+std::optional<EuControlSettings> Surfaces::euControlNow() const
+{
+    return EuControl::read(m_common.mac.files, paths(m_common));
+}
+
+static QList<Change> changesOf(const Profile &profile, const std::optional<EuControlSettings> &now,
+                               const QList<EuControl::Part> &parts = EuControl::allParts)
+{
+    return profile.eucon ? EuControl::changes(*profile.eucon, now, parts) : QList<Change>();
+}
+
+QList<Change> Surfaces::changes(const Profile &profile) const
+{
+    return changesOf(profile, euControlNow());
+}
+
+void Surfaces::saveEuControl(const StoredProfile &profile)
+{
+    std::optional<EuControlSettings> now;
+    const Saved saved = m_library.edit(profile, [&](Profile &changed) {
+        now = euControlNow();
+        if (now) changed.eucon = now;
+    });
+    if (!savedOrTold(m_common.messages, saved)) return;
+    if (!now)
+        return m_common.messages.showError("EuControl has saved nothing yet",
+                                           "Open EuControl with a surface (or the Avid Control "
+                                           "app) connected, make your settings, then try again.");
+    m_euControl = now;
+    const QString note = EuControl::isRunning(m_common.mac.workspace)
+                             ? " (soft-key edits count once EuControl's Save is clicked)"
+                             : "";
+    m_common.messages.say("Saved EuControl's settings into “" + profile.profile.name + "”" + note);
+}
+
+QCoro::Task<std::shared_ptr<void>> Surfaces::closeEuControl(QString label)
+{
+    const auto closed = co_await m_pause.begin(
+        m_scope, [this, label] { m_common.messages.say("Quitting EuControl for " + label + "…"); });
+    if (!closed)
+        m_common.messages.showError("EuControl didn't quit",
+                                    "Its settings weren't changed. Quit EuControl (answer its "
+                                    "question if it asks), then try again.");
+    co_return closed;
+}
+
+void Surfaces::setUndo(const Receipts &receipts)
+{
+    m_keptBackups.clear();
+    for (const SafeWriter::Receipt &receipt : receipts)
+        if (receipt.backup) m_keptBackups.push_back(m_common.writer.keep(*receipt.backup));
+    m_undo = receipts;
+}
+
+void Surfaces::forgetUndo()
+{
+    setUndo({});
+}
+
+QCoro::Task<> Surfaces::loadEuControlNow(Profile profile)
+{
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(
+        m_scope, QStringLiteral("loading EuControl settings"));
+    if (turn != Turn::Go) co_return;
+    forgetUndo();
+    if (changes(profile).isEmpty())
+        m_common.messages.say("EuControl already matches “" + profile.name + "”");
+    else
+        co_await loadEuControl(profile);
+}
+
+QCoro::Task<Outcome> Surfaces::loadEuControl(Profile profile, std::optional<QSet<QString>> only)
+{
+    QList<EuControl::Part> parts = EuControl::allParts;
+    if (only) parts.removeIf([&](auto part) { return !only->contains(EuControl::itemName(part)); });
+    if (changesOf(profile, euControlNow(), parts).isEmpty()) co_return Outcome{};
+
+    const QString name = "“" + profile.name + "”";
+    const auto closed = co_await closeEuControl("loading " + name);
+    if (!closed) co_return Outcome{false, {}};
+    // EuControl has written its files when it quit.
+    const QList<Change> changes = changesOf(profile, euControlNow(), parts);
+    if (changes.isEmpty()) co_return Outcome{};
+    SafeWriter &writer = m_common.writer;
+    try {
+        setUndo(EuControl::write(m_common.mac, writer, changes, paths(m_common),
+                                 "EuControl · before loading " + profile.name,
+                                 [&](const QString &path, const QString &label) {
+                                     return writer.backupForLoad(path, label);
+                                 }));
+    } catch (const Failure &failure) {
+        m_common.messages.showError("Couldn't load " + name + "'s EuControl settings",
+                                    failure.text());
+        co_return Outcome{false, failure.text()};
+    }
+    readAgain();
+    const QString text = "Loaded " + euconSummary(changes) + " from " + name + " into EuControl";
+    m_common.messages.say(text);
+    co_return Outcome{true, text};
+}
+
+QCoro::Task<Outcome> Surfaces::undoEuControlLoad()
+{
+    if (!canUndo()) co_return Outcome{};
+    const auto closed = co_await closeEuControl(QStringLiteral("putting its settings back"));
+    if (!closed) co_return Outcome{false, {}};
+    try {
+        for (Receipts left = m_undo; !left.isEmpty(); setUndo(left))
+            m_common.writer.putBack(left.takeFirst(), "EuControl · before undo");
+    } catch (const Failure &failure) {
+        m_common.messages.showError("Couldn't restore EuControl's settings", failure.text());
+        co_return Outcome{false, failure.text()};
+    }
+    readAgain();
+    const QString text = QStringLiteral("EuControl settings restored");
+    m_common.messages.say(text);
+    co_return Outcome{true, text};
+}

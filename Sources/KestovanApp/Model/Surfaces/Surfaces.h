@@ -1,0 +1,57 @@
+#pragma once
+
+#include "KestovanApp/Model/Profiles/Library.h"
+#include "KestovanApp/Model/Surfaces/EuControlPause.h"
+#include "KestovanKit/Surfaces/EuControlWriter.h"
+#include "KestovanKit/Surfaces/KnobMap.h"
+
+// EuControl's settings, S6 layouts and knob maps of profiles.
+class Surfaces {
+public:
+    Surfaces(Common &common, Library &library);
+
+    // EuControl's settings as last read: when its tab or another profile is shown there, and
+    // whenever its files were written.
+    std::optional<EuControlSettings> euControl() const { return m_euControl; }
+    void readAgain() { m_euControl = euControlNow(); }
+    QList<EuControl::Change> changes(const Profile &profile) const; // against its files now
+
+    // These tell the person what became of it. `only`: items ticked for a load.
+    QCoro::Task<Outcome> loadEuControl(Profile profile, std::optional<QSet<QString>> only = {});
+    QCoro::Task<> loadEuControlNow(Profile profile); // all of it, once the transport stopped
+    QCoro::Task<Outcome> undoEuControlLoad();
+    void saveEuControl(const StoredProfile &profile);
+
+    bool canUndo() const { return !m_undo.value().isEmpty(); }
+    void forgetUndo(); // a new load begins
+
+    // These tell nobody.
+    [[nodiscard]] Saved addS6Layouts(const StoredProfile &profile,
+                                     const QList<PortableLayout> &layouts, bool replacing);
+    [[nodiscard]] Saved removeS6Layout(const StoredProfile &profile, const QString &name);
+    [[nodiscard]] Saved addKnobMaps(const StoredProfile &profile, const QList<KnobMap> &maps);
+    [[nodiscard]] Saved removeKnobMap(const StoredProfile &profile, const KnobMap &map);
+    QList<StoredProfile> profilesWithS6Layouts() const;
+    QList<StoredProfile> profilesWithKnobMaps() const;
+    static QList<KnobMap> knobMaps(const Profile &profile); // its own, then those of EuControl
+    QList<KnobMap> euControlKnobMaps() const; // as last read, in the order of their files
+    // The outcome is for whoever sends; without a text the person knows already.
+    QCoro::Task<Outcome> sendKnobMapsToEuControl(QList<KnobMap> maps);
+
+private:
+    using Receipts = QList<SafeWriter::Receipt>;
+    std::optional<EuControlSettings> euControlNow() const;
+
+    QCoro::Task<std::shared_ptr<void>> closeEuControl(QString label);
+    void setUndo(const Receipts &receipts);
+
+    Common &m_common;
+    Library &m_library;
+    EuControlPause m_pause;
+    QProperty<std::optional<EuControlSettings>> m_euControl;
+    QProperty<Receipts> m_undo; // of the last load
+    std::vector<Subscription> m_keptBackups;
+    Subscription m_ended;
+    QObject m_following;
+    Scope m_scope;
+};

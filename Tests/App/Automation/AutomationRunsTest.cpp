@@ -1,0 +1,152 @@
+#include "App/Automation/AutomationDesk.h"
+#include "KestovanKit/Preferences/ProTools.h"
+
+#include <quazip/quazip.h>
+
+using Desk = AutomationDesk;
+
+class AutomationRunsTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void loadsWhatTakesEffectAtOnce()
+    {
+        Desk desk;
+        QCOMPARE(desk.run("load?profile=Nobody"), "FAILED No profile named “Nobody”");
+        QCOMPARE(desk.run("load?path=/no/one.kestovan"), "FAILED No profile at /no/one.kestovan");
+        QCOMPARE(desk.run("load?profile=Frida%20-%20Post"), "“Frida - Post”: nothing to load");
+        QCOMPARE(desk.run("load?profile=emil&only=options"),
+                 "“Emil”: live settings already match (Pro Tools' Options menu needs a session "
+                 "open)");
+
+        desk.open("Glass Harbour");
+        const auto differing = desk.app->live.liveDifferences(desk.onDisk("Emil")).size();
+        QVERIFY(differing > 1);
+        QCOMPARE(desk.run("load?profile=emil&only=mac"), "“Emil”: nothing to load");
+        QCOMPARE(desk.run("load?profile=emil"),
+                 "“Emil”: " + QString::number(differing) + " live settings loaded");
+        QCOMPARE(desk.app->live.liveDifferences(desk.onDisk("Emil")), QStringList());
+        QCOMPARE(desk.run("load?profile=Emil"), "“Emil”: live settings already match");
+
+        desk.studio.proTools.hangs = true;
+        const QString silent = desk.run("load?profile=Emil");
+        QVERIFY2(silent.startsWith("FAILED “Emil”: Pro Tools' Options menu couldn't be read: "),
+                 qPrintable(silent));
+    }
+
+    void savesWhatIsOpenNow()
+    {
+        Desk desk;
+        QVERIFY(desk.run("save?profile=Emil").startsWith("FAILED “Emil” is locked. The profile "));
+        QCOMPARE(desk.run("save?path=/no/one.kestovan"),
+                 "FAILED No listed profile at /no/one.kestovan");
+        QCOMPARE(desk.run("save?profile=Gina"), "FAILED No profile named “Gina”");
+        for (const char *bad : {"..%2Fx", "a:b", "%20", "a%0Ab"})
+            QVERIFY(
+                desk.run("save?create=1&profile=" + QString(bad)).startsWith("FAILED Couldn't"));
+        desk.studio.finder.open("/Users/anna/Documents", {40, 60, 700, 400});
+        QCOMPARE(desk.run("save?profile=Gina&create=1"),
+                 "Created “Gina” from Pro Tools' current settings");
+        QCOMPARE(desk.onDisk("Gina").finder.value_or(FinderLayout()).windows.size(), 1);
+        QVERIFY(!desk.onDisk("Gina").settings.isEmpty());
+
+        desk.open("Glass Harbour");
+        desk.studio.finder.open("/Users/anna/Music", {90, 90, 700, 400});
+        const Profile before = desk.onDisk("Gina");
+        QCOMPARE(desk.run("save?profile=gina&preview=1"),
+                 "FAILED Save of “Gina” cancelled - nothing was changed");
+        QCOMPARE(desk.asked(), "Save into “Gina”?");
+        QCOMPARE(encode(desk.onDisk("Gina")), encode(before));
+        QCOMPARE(desk.run("save?profile=gina"),
+                 "Saved live settings, 2 Finder windows into “Gina”");
+        QCOMPARE(desk.onDisk("Gina").finder->windows.size(), 2);
+        QVERIFY(desk.onDisk("Gina").live->size() > before.live->size());
+
+        desk.studio.files.remove(ProTools::defaultPrefs(desk.studio.places));
+        QCOMPARE(desk.run("save?profile=Hugo&create=1"),
+                 "FAILED Pro Tools' Prefs file couldn't be read");
+    }
+
+    void arrangesFinderWindows()
+    {
+        Desk desk;
+        QCOMPARE(desk.run("finder?profile=Nobody"), "FAILED No profile named “Nobody”");
+        QCOMPARE(desk.run("finder?profile=Emil"), "FAILED “Emil” has no Finder windows saved");
+        const int tab = desk.studio.finder.open("/Users/anna/Documents", {40, 60, 700, 400});
+        desk.run("save?profile=Gina&create=1");
+        desk.studio.finder.close(tab);
+        QCOMPARE(desk.run("finder?profile=gina"), "Arranging 1 Finder window for “Gina”");
+        desk.pass(20s);
+        QCOMPARE(desk.studio.finder.windows().value(0).tabs.value(0).folder,
+                 "/Users/anna/Documents");
+    }
+
+    void takesOverFromTheLoaderAndUndoes()
+    {
+        Desk desk;
+        QCOMPARE(desk.run("undo"), "FAILED Nothing to undo");
+        const QString prefs = ProTools::defaultPrefs(desk.studio.places);
+        const QByteArray before = desk.studio.get(prefs);
+        const QString handOver = "load?profile=/Volumes/TRAVEL/Profiles/Ben.kestovan";
+        QCOMPARE(desk.run(handOver), "FAILED Load of “Ben” cancelled - nothing was changed");
+        QCOMPARE(desk.studio.get(prefs), before);
+
+        desk.answer(0);
+        QCOMPARE(desk.run(handOver), "“Ben” was handed over");
+        QVERIFY(desk.studio.get(prefs) != before);
+        QCOMPARE(desk.app->signedIn.now().current, "Ben");
+        const QString undone = desk.run("undo");
+        QVERIFY2(!undone.startsWith("FAILED") && !undone.isEmpty(), qPrintable(undone));
+        QCOMPARE(desk.studio.get(prefs), before);
+    }
+
+    void resetsTheRoom()
+    {
+        Desk desk;
+        const auto room = desk.app->library.roomDefault();
+        QVERIFY(room);
+        desk.run("save?profile=Gina&create=1");
+        desk.app->signedIn.become("Gina");
+        desk.open("Glass Harbour");
+        QCOMPARE(desk.run("room"), "FAILED Reset Room cancelled - nothing was changed");
+        QCOMPARE(desk.asked(), "Save “Gina” before resetting the room?");
+        QCOMPARE(desk.app->signedIn.now().current, "Gina");
+
+        desk.answer(0);
+        QCOMPARE(desk.run("room"), "Room reset to “Room Default”");
+        QCOMPARE(desk.app->signedIn.now().current, "Room Default");
+        QVERIFY(!desk.onDisk("Gina").live->isEmpty());
+        desk.studio.files.remove(room->file);
+        QCOMPARE(desk.run("room"),
+                 "FAILED This Mac has no Room Default (Settings › Profiles makes one)");
+    }
+
+    void comparesPlugins()
+    {
+        Desk desk;
+        const auto &comparison = desk.app->rigs.now().table->comparison;
+        const auto differences = comparison.differences().size();
+        QVERIFY(differences > 1);
+        QCOMPARE(desk.run("plugins"), QString::number(differences) + " plug-ins differ between " +
+                                          QString::number(comparison.rigs().size()) + " rigs");
+    }
+
+    void packsTheLogs()
+    {
+        Desk desk;
+        const QString zip = "/Users/anna/Desktop/For You.zip";
+        desk.studio.put(zip, "an older one");
+        desk.studio.await(desk.app->diagnostics.writeLogs(zip));
+        QuaZip packed(desk.studio.files.real(zip));
+        QVERIFY(packed.open(QuaZip::mdUnzip));
+        const QStringList names = packed.getFileNameList();
+        for (const char *name :
+             {"Summary.txt", "Pro Tools Prefs Folder/Pro Tools Prefs",
+              "Profiles/Profiles/Anna.kestovan", "Profiles/Profiles/2 Anna.kestovan"})
+            QVERIFY2(names.contains("For You/" + QString(name)), name);
+        QCOMPARE(desk.studio.files.list(desk.studio.places.temporary()).size(), 0);
+    }
+};
+
+QTEST_GUILESS_MAIN(AutomationRunsTest)
+#include "AutomationRunsTest.moc"

@@ -1,0 +1,121 @@
+#include "App/Automation/AutomationDesk.h"
+
+using Desk = AutomationDesk;
+
+// Commands that meet questions, music, and what can't be done.
+class AutomationWaitsTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void leavesTheRoomWhenTheProfileCantBeSaved()
+    {
+        Desk desk;
+        desk.run("save?profile=Gina&create=1");
+        desk.app->signedIn.become("Gina");
+        desk.open("Glass Harbour");
+        desk.studio.files.fail(StudioFiles::Call::Replace, "Gina", FileError::Kind::NoSpace, 9);
+        desk.answer(0);
+        const QString told = desk.run("room");
+        QVERIFY2(told.startsWith("FAILED Couldn't save “Gina”: ") &&
+                     told.endsWith(" - the room wasn't reset"),
+                 qPrintable(told));
+        QCOMPARE(desk.app->signedIn.now().current, "Gina");
+    }
+
+    void tellsWhenTheRoomsPreferencesArentLoaded()
+    {
+        Desk desk;
+        desk.answer(0);
+        desk.run("load?profile=/Volumes/TRAVEL/Profiles/Ben.kestovan");
+        desk.open("Glass Harbour");
+        QCOMPARE(desk.run("room"), "FAILED “Room Default” is the current profile, but its "
+                                   "preferences aren't loaded");
+        QCOMPARE(desk.app->signedIn.now().current, "Room Default");
+    }
+
+    void tellsThatItAsksAboutUndo()
+    {
+        Desk desk;
+        desk.answer(0);
+        desk.run("load?profile=/Volumes/TRAVEL/Profiles/Ben.kestovan");
+        desk.open("Glass Harbour");
+        desk.studio.dialogs.hesitates = true;
+        QCOMPARE(desk.run("undo"), "Kestovan is asking about Undo Last Load");
+        desk.answer(0);
+        desk.studio.dialogs.decide();
+        desk.studio.runUntil([&] { return !desk.app->loading.canUndo(); });
+    }
+
+    void waitsAgainWhenItPlaysMeanwhile()
+    {
+        Desk desk;
+        desk.run("save?profile=Gina&create=1");
+        desk.open("Glass Harbour");
+        desk.studio.dialogs.hesitates = true;
+        const int save = desk.send("save?profile=Gina&preview=1"),
+                  load = desk.send("load?profile=Emil");
+        desk.pass(5s);
+        desk.studio.proTools.play();
+        desk.studio.dialogs.decide();
+        QCOMPARE(desk.reply(save), "FAILED Save of “Gina” cancelled - nothing was changed");
+        QCOMPARE(desk.reply(load, 5s), "no reply");
+        desk.studio.proTools.stop();
+        QVERIFY(desk.reply(load).endsWith(" live settings loaded"));
+    }
+
+    void takesOverWhileProToolsRuns_data()
+    {
+        QTest::addColumn<int>("answer");
+        QTest::addColumn<bool>("follows");
+        QTest::newRow("restarts") << 0 << true;
+        QTest::newRow("restarts, Passive") << 0 << false;
+        QTest::newRow("at the next quit") << 1 << true;
+    }
+    void takesOverWhileProToolsRuns()
+    {
+        QFETCH(int, answer);
+        QFETCH(bool, follows);
+        Desk desk;
+        desk.app->runFollower.applyWatchMode(follows);
+        desk.open("Glass Harbour");
+        const QString file = "/Volumes/TRAVEL/Profiles/Chloe - Mixing.kestovan";
+        const QString handOver = "load?profile=" + QUrl::toPercentEncoding(file);
+        QCOMPARE(desk.run(handOver),
+                 "FAILED Load of “Chloe - Mixing” cancelled - nothing was changed");
+        QVERIFY(desk.app->signedIn.now().current != "Chloe - Mixing");
+
+        desk.answer(answer);
+        QCOMPARE(desk.run(handOver), "“Chloe - Mixing” was handed over");
+        QCOMPARE(desk.app->signedIn.now().current, "Chloe - Mixing");
+        if (answer == 1) desk.studio.proTools.quit();
+        const Profile chloe = ProfileFile::read(desk.studio.files, file);
+        desk.studio.runUntil([&] { return !desk.app->prefs.compare()->differences(chloe).count; });
+        // Passive, Kestovan doesn't know which session to open again.
+        const bool reopens = answer == 0 && follows;
+        if (reopens) desk.studio.runUntil([&] { return bool(desk.app->proTools.now().session); });
+        desk.pass(10s);
+        // The session keeps its own.
+        QStringList options = desk.app->live.liveDifferences(chloe);
+        for (const LiveSetting &setting : desk.app->maps.live.settings)
+            if (setting.scope == "session") options.removeAll(setting.id);
+        QCOMPARE(options, QStringList());
+        QCOMPARE(desk.studio.proTools.session().isEmpty(), !reopens);
+    }
+
+    void tellsThatTheRigFolderDoesntAnswer()
+    {
+        Desk desk;
+        const Subscription stalled = desk.studio.files.stall("Rigs.kestovan-rigs");
+        const int plugins = desk.send("plugins");
+        for (int second = 0; second < 60; ++second) {
+            QTest::qWait(5);
+            desk.studio.clock.advance(1s);
+        }
+        QCOMPARE(desk.reply(plugins, 0s),
+                 "FAILED Couldn't read the rig folder: “/Users/anna/Documents/Kestovan” doesn't "
+                 "answer.");
+    }
+};
+
+QTEST_GUILESS_MAIN(AutomationWaitsTest)
+#include "AutomationWaitsTest.moc"

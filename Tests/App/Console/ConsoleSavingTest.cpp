@@ -1,0 +1,139 @@
+#include "App/Console/ConsoleDesk.h"
+#include "KestovanKit/Sessions/SessionFile.h"
+
+using std::chrono::minutes;
+
+namespace {
+
+struct Desk : ConsoleDesk {
+    using ConsoleDesk::ConsoleDesk;
+
+    void save()
+    {
+        clock.advance(minutes(1)); // backups are named after the minute
+        await(editor.saving.saveNow());
+    }
+    QString told() const
+    {
+        const S6Editor::Notes notes = editor.document.notes();
+        return notes.problem.value_or(notes.message.value_or(QString()));
+    }
+    void rename(const QString &name) { editor.document.rename(1, name); }
+};
+
+} // namespace
+
+class ConsoleSavingTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void revertsToTheFirstSave()
+    {
+        Desk desk;
+        const QByteArray before = desk.get(Desk::song);
+        desk.rename("One");
+        desk.save();
+        QCOMPARE(desk.told(),
+                 "Saved to Night Train. The original is backed up; Revert puts it back.");
+        QCOMPARE(S6Session::open(desk.mac, Desk::song).original.layouts[1].name, "One");
+        desk.rename("Two");
+        desk.save();
+        desk.await(desk.editor.saving.revertNow());
+        QCOMPARE(desk.get(Desk::song), before);
+        QCOMPARE(desk.told(), "Reverted Night Train to the file as it was.");
+        QVERIFY(!desk.editor.document.document().backup);
+        QVERIFY(desk.editor.document.document().undo.isEmpty());
+        QCOMPARE(desk.editor.document.layout()->name, "Tracking");
+    }
+
+    void refusesWhatOthersChanged()
+    {
+        Desk desk;
+        desk.rename("One");
+        S6Sample::Song theirs = S6Sample::song();
+        theirs.layouts[3].name = "Theirs";
+        desk.put(Desk::song, Desk::session(theirs));
+        desk.save();
+        QVERIFY(desk.told().startsWith("Not saved: Night Train.ptx changed on disk"));
+        QVERIFY(desk.editor.document.changed());
+        QCOMPARE(desk.get(Desk::song), Desk::session(theirs));
+    }
+
+    // What others saved between two of our savings isn't taken back.
+    void othersWorkBeginsANewBackup()
+    {
+        Desk desk;
+        desk.rename("One");
+        desk.save();
+        S6Sample::Song theirs = S6Sample::song();
+        theirs.layouts[3].name = "Theirs";
+        desk.put(Desk::song, Desk::session(theirs));
+        desk.await(desk.editor.open(Desk::song));
+        desk.rename("Two");
+        desk.save();
+        desk.await(desk.editor.saving.revertNow());
+        QCOMPARE(desk.get(Desk::song), Desk::session(theirs));
+    }
+
+    void aFullDiskLosesNothing()
+    {
+        Desk desk;
+        desk.rename("One");
+        const QByteArray before = desk.get(Desk::song);
+        desk.files.fail(StudioFiles::Call::Replace, "Night Train.ptx", FileError::Kind::NoSpace);
+        desk.save();
+        QVERIFY(desk.told().startsWith("Not saved: "));
+        QCOMPARE(desk.get(Desk::song), before);
+        QVERIFY(desk.editor.document.changed());
+        desk.save();
+        QVERIFY(!desk.editor.document.changed());
+    }
+
+    void aLostBackupIsForgotten()
+    {
+        Desk desk;
+        desk.rename("One");
+        desk.save();
+        desk.files.remove(desk.editor.document.document().backup->path);
+        QVERIFY(failureOf([&] {
+                    desk.await(desk.editor.saving.revertNow());
+                }).contains("the backup isn't there any more"));
+        QVERIFY(!desk.editor.document.document().backup);
+    }
+
+    void anotherSessionOpenedMeanwhileStays()
+    {
+        Desk desk;
+        const QString other = "/Users/anna/Music/Other.ptx";
+        desk.put(other, Desk::session(S6Sample::otherSong()));
+        desk.rename("One");
+        const auto saving = desk.editor.saving.saveNow();
+        desk.editor.document.open(S6EditorModel::read(desk.mac, other));
+        desk.rename("Other's");
+        desk.runUntil([&] { return saving.isReady(); });
+        QCOMPARE(desk.editor.document.sessionName(), "Other");
+        QCOMPARE(desk.editor.document.layout()->name, "Other's");
+        QCOMPARE(desk.get(other), Desk::session(S6Sample::otherSong()));
+        QCOMPARE(S6Session::open(desk.mac, Desk::song).original.layouts[1].name, "One");
+    }
+
+    void repairsLostNames()
+    {
+        S6Sample::Song blank = S6Sample::song();
+        blank.tables = S6Sample::Tables::Lost;
+        Desk desk(blank);
+        const QString copy = "/Users/anna/Music/Night Train.bak.001.ptx";
+        desk.put(copy, Desk::session(S6Sample::song()));
+        const auto plan = std::make_shared<const S6Session::Repair>(
+            desk.editor.document.session()->planRepair(desk.mac, {copy}));
+        const QByteArray before = desk.get(Desk::song);
+        desk.await(desk.editor.saving.repairNow(plan));
+        QVERIFY(desk.told().startsWith("Repaired. "));
+        QVERIFY(!desk.editor.document.session()->hasBlankLookupTables());
+        desk.await(desk.editor.saving.revertNow());
+        QCOMPARE(desk.get(Desk::song), before);
+    }
+};
+
+QTEST_GUILESS_MAIN(ConsoleSavingTest)
+#include "ConsoleSavingTest.moc"

@@ -1,0 +1,316 @@
+#include "KestovanApp/Features/Console/ConsoleWindow.h"
+#include "App/Console/ConsoleDesk.h"
+#include "Layout/Hands.h"
+
+#include <QAccessible>
+
+using namespace S6Editor;
+
+namespace {
+
+struct Room : ConsoleDesk {
+    explicit Room(const S6Sample::Song &sample = S6Sample::song()) : ConsoleDesk(sample)
+    {
+        present(window);
+        turn();
+    }
+
+    void click(int fader, Qt::KeyboardModifiers modifiers = {})
+    {
+        const QPoint at = view.placeOf(fader - 1).center();
+        QWidget *module = view.childAt(at);
+        QTest::mouseClick(module, Qt::LeftButton, modifiers, module->mapFrom(&view, at));
+        turn();
+    }
+    void clickTrack(const QString &name, Qt::KeyboardModifiers modifiers = {})
+    {
+        RowList &list = *listOf(window, "Tracks");
+        const auto &rows = list.rows().rows();
+        for (int row = 0; row < rows.size(); ++row)
+            if (rows[row].cells[0].lines[0].text == name)
+                QTest::mouseClick(list.viewport(), Qt::LeftButton, modifiers,
+                                  list.visualRect(list.model()->index(row, 0)).center());
+        turn();
+    }
+    QString label(int fader) { return view.fader(fader - 1).label; }
+    QList<int> landing()
+    {
+        QList<int> faders;
+        for (int i = 0; i < view.count(); ++i)
+            if (view.fader(i).strip.landing) faders << i + 1;
+        return faders;
+    }
+    bool drop(const QMimeData &data, int fader, bool letGo = true)
+    {
+        return dropOn(view, view.placeOf(fader - 1).center(), data, letGo);
+    }
+
+    S6EditorModel &document = editor.document;
+    ConsoleWindow window{editor};
+    ConsoleView &view = *[this] {
+        for (QWidget *widget : window.findChildren<QWidget *>())
+            if (auto *view = dynamic_cast<ConsoleView *>(widget)) return view;
+        qFatal("no console");
+    }();
+};
+
+} // namespace
+
+class ConsoleWindowTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void initTestCase() { QApplication::setStartDragDistance(10); }
+
+    void placesPickedTracksWithAClick()
+    {
+        Room room;
+        room.document.selectLayout(2);
+        room.clickTrack("Hat");
+        room.clickTrack("Tom Lo", Qt::ShiftModifier);
+        room.click(12);
+        QCOMPARE(room.label(12), "Fader 12: Hat");
+        QCOMPARE(room.label(14), "Fader 14: Tom Lo");
+        QCOMPARE(room.document.console().selection, (QList{11, 12, 13}));
+        QCOMPARE(room.document.document().undo.size(), 1);
+        room.click(9);
+        room.click(11, Qt::ShiftModifier);
+        room.click(10, Qt::ControlModifier);
+        QCOMPARE(room.document.console().selection, (QList{8, 10}));
+    }
+
+    void everythingWithoutAMouse()
+    {
+        Room room;
+        room.document.selectLayout(2);
+        RowList &tracks = *listOf(room.window, "Tracks");
+        tracks.setFocus();
+        press(Qt::Key_Home);
+        press(Qt::Key_Down);
+        press(Qt::Key_Space);
+        press(Qt::Key_Down, Qt::ShiftModifier);
+        QCOMPARE(room.document.trackList().picked,
+                 (QStringList{room.guid("Kick In"), room.guid("Kick Out")}));
+
+        room.view.setFocus();
+        room.document.clear({}); // where the cursor is then
+        for (int i = 0; i < 5; ++i)
+            press(Qt::Key_Right);
+        QCOMPARE(room.landing(), (QList{6, 7}));
+        press(Qt::Key_Return);
+        QCOMPARE(room.label(6), "Fader 6: Kick In");
+        QCOMPARE(room.document.console().selection, (QList{5, 6}));
+
+        press(Qt::Key_Down, Qt::AltModifier); // carries both
+        press(Qt::Key_Escape);
+        QCOMPARE(room.document.drag(), Drag());
+        QCOMPARE(room.label(6), "Fader 6: Kick In");
+        press(Qt::Key_Home);
+        press(Qt::Key_Right);
+        press(Qt::Key_Right, Qt::ShiftModifier);
+        QCOMPARE(room.document.console().selection, (QList{1, 2}));
+        press(Qt::Key_Delete);
+        QCOMPARE(room.label(2), "Fader 2: empty");
+
+        room.document.setMode(Mode::Locks);
+        room.document.pickTracks({room.guid("Click")});
+        turn();
+        press(Qt::Key_Return);
+        QCOMPARE(room.document.document().surface.locks.size(), 3);
+        press(Qt::Key_Delete);
+        QCOMPARE(room.document.document().surface.locks.size(), 2);
+    }
+
+    void movesByDragging()
+    {
+        Room room;
+        QMimeData ours;
+        ours.setData(List::dragFormat, {});
+        for (const bool insert : {true, false}) {
+            room.document.setInsert(insert);
+            room.document.clickFader(1);
+            room.document.clickFader(2, Click::Range);
+            room.document.dragFaders(2);
+            QVERIFY(room.drop(ours, 48, false));
+            const QList<int> landing = room.landing();
+            QCOMPARE(landing, insert ? QList{48} : QList({47, 48}));
+            QVERIFY(room.drop(ours, 48));
+            QCOMPARE(room.document.console().selection.first(), landing.first() - 1);
+            room.document.undo();
+        }
+    }
+
+    void aDragThatEndsElsewhereIsOver()
+    {
+        Room room;
+        const QPoint from = room.view.placeOf(4).center(), to = from + QPoint(30, 0);
+        QTest::mousePress(&room.view, Qt::LeftButton, {}, from);
+        QMouseEvent move(QEvent::MouseMove, to, room.view.mapToGlobal(to), Qt::NoButton,
+                         Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&room.view, &move); // offscreen it ends there
+        QTest::mouseRelease(&room.view, Qt::LeftButton, {}, to);
+        QCOMPARE(room.document.drag(), Drag());
+        QVERIFY(room.document.document().undo.isEmpty());
+    }
+
+    void refusesWhatOthersDrag()
+    {
+        Room room;
+        const S6::Surface before = room.document.document().surface;
+        QMimeData ours, text;
+        ours.setData(List::dragFormat, {});
+        text.setText("Kick In");
+        QVERIFY(!room.drop(ours, 3)); // nothing is dragged here
+        room.document.dragFaders(0);
+        QVERIFY(!room.drop(text, 3));
+        room.document.dragLayout({.name = "Mix"});
+        QVERIFY(!room.drop(ours, 3));
+        QCOMPARE(room.document.document().surface, before);
+    }
+
+    void tellsWhatEachFaderShows()
+    {
+        ConsoleDesk desk;
+        S6EditorModel &document = desk.editor.document;
+        const auto at = [&](int fader) { return describeFaders(desk.editor)[fader - 1]; };
+        ConsoleFader lock = at(23);
+        QCOMPARE(lock.label, "Fader 23: Lead Vox, locked");
+        QVERIFY(lock.strip.locked && lock.strip.dimmed && !lock.strip.washed);
+        QCOMPARE(lock.strip.note, "Covers VOCALS");
+        document.setBankAround(true);
+        QCOMPARE(at(23).strip.note, "");
+        document.setShowLocked(false);
+        QCOMPARE(at(23).label, "Fader 23: empty, locked");
+        QCOMPARE(at(23).strip.placeholder, "");
+        document.setBankAround(false);
+        QCOMPARE(at(23).label, "Fader 23: VOCALS, locked");
+        QVERIFY(!at(23).strip.dimmed);
+        document.setMode(Mode::Locks);
+        lock = at(23);
+        QVERIFY(lock.strip.washed && !lock.strip.dimmed);
+        QCOMPARE(at(1).label, "Fader 1: empty");
+
+        document.preview(PortableLayout{.name = "Mix", .strips = {{1, "hat"}, {2, "Gone"}}});
+        QCOMPARE(at(1).label, "Fader 1: hat, from the layout being imported");
+        QVERIFY(at(1).strip.colour.isValid());
+        QCOMPARE(at(2).strip.note, "Not in this session");
+    }
+
+    void offersOneCommandForFaders()
+    {
+        ConsoleDesk desk;
+        S6EditorModel &document = desk.editor.document;
+        document.selectLayout(2);
+        document.clickFader(3);
+        document.clickFader(5, Click::Range);
+        QCOMPARE(clearAction(desk.editor, 4).title, "Clear 2 Faders");
+        QCOMPARE(clearAction(desk.editor, {}).title, "Clear 2 Faders");
+        QCOMPARE(clearAction(desk.editor, 0).title, "Clear Fader");
+        const Action nothing = clearAction(desk.editor, 40);
+        QVERIFY(nothing.title == "Nothing on this fader" && !nothing.enabled);
+        document.setMode(Mode::Locks);
+        QCOMPARE(clearAction(desk.editor, 22).title, "Unlock Fader");
+        QCOMPARE(clearAction(desk.editor, {}).title, "Nothing on these faders");
+    }
+
+    void screenReadersFindTheFaders()
+    {
+        Room room;
+        QAccessibleInterface *faders = QAccessible::queryAccessibleInterface(&room.view);
+        QCOMPARE(faders->childCount(), 48);
+        QAccessibleInterface *fifth = faders->child(4);
+        QCOMPARE(fifth->text(QAccessible::Name), "Fader 5: Hat");
+        fifth->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+        turn();
+        QVERIFY(fifth->state().selected);
+        QCOMPARE(faders->indexOfChild(fifth), 4);
+        QCOMPARE(faders->childAt(fifth->rect().center().x(), fifth->rect().center().y()), fifth);
+        room.document.setFaderCount(8);
+        turn();
+        QCOMPARE(faders->childCount(), 8);
+        QVERIFY(!faders->child(8));
+    }
+
+    void anyNameKeepsTheWindowsShape()
+    {
+        S6Sample::Song sample = S6Sample::song();
+        const QString name = "R&B <img src=x> " + QString(500, 'w');
+        sample.tracks[1].name = sample.layouts[1].name = name.first(250);
+        Room room(sample);
+        const QSize size = room.window.size();
+        QCOMPARE(room.window.width(), size.width());
+        QVERIFY(room.window.minimumSizeHint().width() <= 1180);
+        QVERIFY(room.label(1).contains("R&B <img src=x> www"));
+    }
+
+    void theTrackListCanBeWider()
+    {
+        Room room;
+        RowList &tracks = *listOf(room.window, "Tracks");
+        room.window.resize(1440, 800);
+        turn();
+        const int before = tracks.width();
+        const auto drag = [&](int by) {
+            const QPoint edge(tracks.mapTo(&room.window, QPoint(tracks.width(), 300)));
+            QWidget *grip = room.window.childAt(edge);
+            const QPoint from = grip->mapFrom(&room.window, edge), to = from + QPoint(by, 0);
+            QTest::mousePress(grip, Qt::LeftButton, {}, from);
+            QMouseEvent move(QEvent::MouseMove, to, grip->mapToGlobal(to), Qt::NoButton,
+                             Qt::LeftButton, {});
+            QCoreApplication::sendEvent(grip, &move);
+            QTest::mouseRelease(grip, Qt::LeftButton, {}, to);
+            turn();
+        };
+        drag(60);
+        QCOMPARE(tracks.width(), before + 60);
+        drag(400);
+        QCOMPARE(tracks.width(), 380);
+        room.window.resize(room.window.minimumSize());
+        turn();
+        QCOMPARE(room.window.size(), QSize(1180, 760));
+        QCOMPARE(tracks.width(), 300);
+        drag(-400);
+        QCOMPARE(tracks.width(), 200);
+    }
+
+    void addsLayoutsToTheProfile()
+    {
+        Room room;
+        room.signIn("Berta");
+        room.signIn("Anna");
+        turn();
+        choose(room.window, "More", "Add All Layouts to “Anna”");
+        QVERIFY(room.document.notes().message->startsWith("Added 4 layouts to “Anna”. "));
+        room.document.selectLayout(3);
+        turn();
+        // Who works here changes while the question is up: it named Anna's profile.
+        room.dialogs.answers = {{1}};
+        room.dialogs.meanwhile = [&] { room.signedIn.become("Berta"); };
+        room.await(room.editor.addToProfile(false));
+        QCOMPARE(room.dialogs.asked.last().title, "“Vocals” is already in “Anna”");
+        QCOMPARE(room.profile("Anna").s6Layouts->last().name, "Vocals 2");
+        QVERIFY(!room.profile("Berta").s6Layouts);
+    }
+
+    void listsLayouts()
+    {
+        Room room;
+        RowList &list = *listOf(room.window, "Layouts");
+        const auto clickRow = [&](int row) {
+            QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                              list.visualRect(list.model()->index(row, 0)).center());
+            turn();
+        };
+        clickRow(3);
+        QCOMPARE(room.document.layout()->name, "Vocals");
+        room.document.preview(PortableLayout{.name = "Mix"});
+        clickRow(3);
+        QVERIFY(!room.document.console().preview);
+        list.setFocus();
+        press(Qt::Key_Up);
+        QCOMPARE(room.document.console().layoutIndex, 2);
+    }
+};
+
+QTEST_MAIN(ConsoleWindowTest)
+#include "ConsoleWindowTest.moc"

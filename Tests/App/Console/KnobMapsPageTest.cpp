@@ -1,0 +1,162 @@
+#include "App/Console/ConsoleDesk.h"
+#include "KestovanApp/Features/Console/ConsoleWindow.h"
+#include "Layout/Hands.h"
+#include "Studio/Samples/EuControlSample.h"
+#include "Studio/Samples/KnobMapSample.h"
+
+namespace {
+
+struct Room : ConsoleDesk {
+    Room()
+    {
+        editor.document.setMode(S6Editor::Mode::KnobMaps);
+        present(window);
+        editor.knobMaps.select(map().id());
+        turn();
+    }
+    KnobMap map() const { return editor.document.document().surface.knobMaps.first(); }
+    KnobBoard &board()
+    {
+        for (QWidget *widget : window.findChildren<QWidget *>())
+            if (auto *board = dynamic_cast<KnobBoard *>(widget)) return *board;
+        qFatal("no knobs");
+    }
+    int cell(const KnobMap::Place &place)
+    {
+        for (int i = 0; i < board().count(); ++i)
+            if (board().cell(i).place == place) return i;
+        return -1;
+    }
+    QString name(const KnobMap::Place &place)
+    {
+        const auto &knob = board().cell(cell(place)).knob;
+        return knob ? knob->shownName() : "-";
+    }
+    void drag(const KnobMap::Place &from, QPoint to)
+    {
+        KnobBoard &knobs = board();
+        QMimeData ours;
+        ours.setData(List::dragFormat, {});
+        knobs.carry(cell(from));
+        dropOn(knobs, to, ours);
+        QTest::keyClick(&knobs, Qt::Key_Escape);
+        turn();
+    }
+    void drag(const KnobMap::Place &from, const KnobMap::Place &to)
+    {
+        drag(from, board().placeOf(cell(to)).center());
+    }
+
+    ConsoleWindow window{editor};
+};
+
+const KnobMap::Place first{"Map_4x8", 0, {0, 0}}, second{"Map_4x8", 0, {0, 1}},
+    otherPage{"Map_4x8", 1, {2, 3}};
+
+} // namespace
+
+class KnobMapsPageTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void dragsKnobs()
+    {
+        Room room;
+        const KnobMap before = room.map();
+        const QString one = room.name(first), two = room.name(second);
+        room.drag(first, second);
+        QCOMPARE(room.name(first), two);
+        QCOMPARE(room.name(second), one);
+        room.drag(first, otherPage);
+        QCOMPARE(room.name(first), two);
+        QCOMPARE(room.name(otherPage), two);
+        const qsizetype steps = room.editor.document.document().undo.size();
+        QCOMPARE(steps, 2);
+        room.drag(first, QPoint(-50, -50));
+        room.drag(first, first);
+        QCOMPARE(room.editor.document.document().undo.size(), steps);
+        room.editor.document.undo();
+        room.editor.document.undo();
+        QCOMPARE(room.map(), before);
+    }
+
+    void theSameByKeys()
+    {
+        Room room;
+        const QString one = room.name(first), two = room.name(second);
+        room.board().setFocus();
+        press(Qt::Key_Right, Qt::AltModifier);
+        press(Qt::Key_Escape);
+        QCOMPARE(room.name(first), one);
+        press(Qt::Key_Left);
+        press(Qt::Key_Right, Qt::AltModifier);
+        press(Qt::Key_Return);
+        QCOMPARE(room.name(first), two);
+        QCOMPARE(room.name(second), one);
+        press(Qt::Key_Delete);
+        QCOMPARE(room.name(second), "-");
+    }
+
+    void mapsOfOthersOnlyShow()
+    {
+        Room room;
+        room.editor.knobMaps.look(room.map());
+        turn();
+        room.drag(first, second);
+        QVERIFY(!room.editor.document.changed());
+    }
+
+    void copiesMapsOut()
+    {
+        Room room;
+        installEuControl(room);
+        room.signIn("Anna");
+        room.euControl.start();
+        room.runUntil([&] { return room.euControl.isRunning(); });
+        room.drag(first, second); // else EuControl may have the same
+        const KnobMap map = room.map();
+        const auto message = [&] { return room.editor.document.notes().message.value_or(""); };
+
+        choose(room.window, "Copy Out", "Add to “Anna”");
+        QCOMPARE(message(), "Added the “" + map.name + "” knob map to “Anna”.");
+        QCOMPARE(Surfaces::knobMaps(room.profile("Anna")), QList{map});
+
+        choose(room.window, "Copy Out", "Send to EuControl");
+        room.runUntil([&] { return message().startsWith("Sent "); });
+        QCOMPARE(message(), "Sent 1 knob map to EuControl. Undo Last Load takes it back out.");
+        QVERIFY(room.surfaces.euControlKnobMaps().contains(map));
+        room.runUntil([&] { return room.euControl.isRunning(); });
+        choose(room.window, "Copy Out", "Send to EuControl");
+        room.runUntil([&] { return !message().startsWith("Sent "); });
+        QCOMPARE(message(), "EuControl already has this knob map.");
+    }
+
+    void asksWhenAnotherMapIsThere()
+    {
+        ConsoleDesk desk;
+        const KnobMap mine = desk.editor.document.document().surface.knobMaps.first();
+        const KnobMap richer = *mine.copying(first, {"Map_4x2", 0, {0, 0}});
+        desk.dialogs.answers = {{2}, {0}, {0}};
+        desk.await(desk.editor.knobMaps.request(richer));
+        QCOMPARE(desk.dialogs.asked.last().buttons,
+                 (QStringList{"Add Missing Layouts", "Replace", "Cancel"}));
+        QVERIFY(!desk.editor.document.changed());
+        desk.await(desk.editor.knobMaps.request(richer));
+        QVERIFY(desk.editor.document.notes().message->startsWith("Added Map_4x2 to "));
+        desk.await(desk.editor.knobMaps.request(mine)); // lacks a layout: nothing to add
+        QCOMPARE(desk.dialogs.asked.last().buttons, (QStringList{"Replace", "Cancel"}));
+        QCOMPARE(desk.editor.document.document().surface.knobMaps.first(), mine);
+    }
+
+    void namesDoubledMaps()
+    {
+        ConsoleDesk desk;
+        const QList<KnobMap> maps = desk.editor.document.document().surface.knobMaps;
+        QCOMPARE(doubled(maps), QStringList());
+        QCOMPARE(doubled(maps + maps + maps), (QStringList{maps[0].name, maps[1].name}));
+        QCOMPARE(surfaceNames({}), "no layouts");
+    }
+};
+
+QTEST_MAIN(KnobMapsPageTest)
+#include "KnobMapsPageTest.moc"

@@ -1,0 +1,127 @@
+#include "App/Loading/LoadingDesk.h"
+
+// From Pro Tools and the Mac into profiles.
+class CaptureTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void aNewProfileHoldsWhatIsThereNow()
+    {
+        LoadingDesk desk;
+        desk.start();
+        const Saved saved = desk.studio.await(desk.model.capture.create("Ben"));
+        QCOMPARE(saved.how, Saved::Done);
+        const Profile ben = ProfileFile::read(desk.studio.files, saved.profile.file);
+        QCOMPARE(ben.settings.value(desk.toggle.label).spans, desk.other);
+        QCOMPARE(ben.proToolsVersion, std::optional<QString>("2024.10.2"));
+        QCOMPARE(ben.live->value("click"), "on");
+        QVERIFY(ben.live->contains("mac.naturalScrolling"));
+        QCOMPARE(desk.studio.await(desk.model.capture.create("ben")).how, Saved::Taken);
+        QVERIFY(!desk.studio.await(desk.model.capture.create("Room Default")));
+    }
+
+    void anUpdateTakesWhatProToolsWritesAtItsQuitThen()
+    {
+        LoadingDesk desk;
+        desk.start();
+        Capture &capture = desk.model.capture;
+        desk.studio.await(capture.updateProfile(desk.anna(), {}));
+        QCOMPARE(desk.asked(), QStringList{"“Anna” is locked"});
+        QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.wanted);
+
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(0);
+        desk.studio.await(capture.updateProfile(desk.anna(), {}));
+        QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.other);
+        QCOMPARE(desk.anna().profile.live->value("click"), "on");
+        QCOMPARE(capture.atQuit(), std::optional(AtQuit{desk.anna().ref(), quitOnlyLabels()}));
+
+        const QString favorites = "Plug-in Favorites / Insert Favorites";
+        const QStringList before = desk.anna().profile.settings.value(favorites).spans;
+        desk.studio.await(capture.updateAtQuit());
+        QVERIFY(!capture.atQuit());
+        QCOMPARE(desk.anna().profile.settings.value(favorites).spans, before);
+    }
+
+    // Pro Tools writes favourites only when it quits; nothing else that it wrote then is taken.
+    void favoritesFollowAtTheQuit()
+    {
+        LoadingDesk desk;
+        desk.start();
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(0);
+        desk.studio.await(desk.model.capture.updateProfile(desk.anna(), {}));
+        const Profile before = desk.anna().profile;
+
+        const QString favorites = "Plug-in Favorites / Insert Favorites";
+        const QStringList mine{
+            Setting::favoritesHex({*PluginEntry::insert("Halden Plate", "HldnPlatStVb", 0, 0)})};
+        desk.putPrefs({{favorites, mine}, {desk.toggle.label, desk.wanted}});
+        desk.studio.notifications.posted.clear();
+        desk.studio.await(desk.model.capture.updateAtQuit());
+        const Profile now = desk.anna().profile;
+        QCOMPARE(now.settings[favorites].spans, mine);
+        QCOMPARE(now.settings[desk.toggle.label], before.settings[desk.toggle.label]);
+        QCOMPARE(desk.studio.notifications.posted.value(0).title, "Added favorites and shortcuts");
+    }
+
+    void onlyTickedSettingsAreTaken()
+    {
+        LoadingDesk desk;
+        desk.model.signedIn.setKey("Anna");
+        const qsizetype count = desk.anna().profile.settings.size();
+        desk.answer(1);
+        desk.studio.await(desk.model.capture.updateProfile(desk.anna(), {desk.toggle.label}));
+        QCOMPARE(desk.anna().profile.settings.size(), count);
+        QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.other);
+        QVERIFY(!desk.model.capture.atQuit());
+    }
+
+    void aNewVersionIsOfferedOnce()
+    {
+        LoadingDesk desk;
+        StoredProfile anna = desk.anna();
+        anna.profile.proToolsVersion = "2023.6.0";
+        ProfileFile::write(desk.model.writer, anna.file, anna.profile);
+        desk.refresh();
+        desk.model.signedIn.become("Anna");
+        Capture &capture = desk.model.capture;
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion())); // locked: only told
+        QVERIFY(desk.asked().isEmpty());
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(1);
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion()));
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion()));
+        QCOMPARE(desk.asked(), QStringList{"Pro Tools is now 2024.10.2. Update “Anna”?"});
+    }
+
+    void liveSettingsAreComparedSetAndRemembered()
+    {
+        LoadingDesk desk;
+        desk.start();
+        LiveSettings &live = desk.model.live;
+        Profile profile = desk.anna().profile;
+        profile.live = {{"loopPlayback", "on"}, {"mac.naturalScrolling", "off"}};
+        desk.studio.devices.setNaturalScrolling(true);
+        desk.studio.await(live.refreshLive());
+        QCOMPARE(live.liveDifferences(profile),
+                 (QStringList{"loopPlayback", "mac.naturalScrolling"}));
+
+        desk.studio.await(live.loadTicked(profile, {"loopPlayback", "mac.naturalScrolling"}));
+        QCOMPARE(desk.model.messages.sessionStatus(), "Loaded 2 live settings - checked");
+        QVERIFY(live.liveDifferences(profile).isEmpty());
+
+        // After the quit the preferences tell them, though no menu does.
+        desk.studio.proTools.quit();
+        desk.takeAtQuit();
+        desk.studio.await(live.refreshLive());
+        QVERIFY(!live.now().reading);
+        desk.model.prefs.reload();
+        profile.live = {{"loopPlayback", "off"}};
+        QVERIFY(live.liveDifferences(profile).isEmpty());
+        QCOMPARE(live.liveChangesAtQuit(profile), QStringList{"loopPlayback"});
+    }
+};
+
+QTEST_GUILESS_MAIN(CaptureTest)
+#include "CaptureTest.moc"

@@ -1,0 +1,196 @@
+#include "App/Loading/LoadingDesk.h"
+
+// From a profile into Pro Tools' preferences, and back.
+class LoadingTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void loadsAtOnceWhileProToolsIsClosed()
+    {
+        LoadingDesk desk;
+        const QByteArray before = desk.studio.get(desk.prefs);
+        Loading &loading = desk.model.loading;
+        QCOMPARE(desk.studio.await(loading.requestApply(desk.load())), How::Now);
+        QCOMPARE(desk.inPrefs(), desk.wanted);
+        QCOMPARE(desk.model.messages.sessionStatus(), "Loaded 1 preference from “Anna”");
+        QCOMPARE(desk.studio.notifications.posted.last().title, "Loaded “Anna”");
+        QVERIFY(desk.asked().isEmpty());
+
+        QVERIFY(loading.canUndo());
+        QVERIFY(desk.studio.await(loading.undoLastApply()).done);
+        QCOMPARE(desk.studio.get(desk.prefs), before);
+        QVERIFY(!loading.canUndo());
+        // What was undone differs again.
+        QCOMPARE(desk.model.prefs.compare()->differences(desk.anna().profile).count, 1);
+    }
+
+    // Pro Tools writes its preferences when it quits: the load must come after that.
+    void aRestartLoadsBetweenTheQuitAndTheStart()
+    {
+        LoadingDesk desk;
+        desk.start();
+        desk.answer(0);
+        QCOMPARE(desk.studio.await(desk.model.loading.requestApply(desk.load())), How::Restart);
+        QCOMPARE(desk.asked(), QStringList{"Restart Pro Tools to load “Anna”?"});
+        const Waiting waiting = desk.takeAtQuit();
+        QCOMPARE(waiting.restart, std::optional(Restart{desk.song}));
+        QCOMPARE(desk.inPrefs(), desk.other);
+        desk.studio.await(desk.model.loading.run(waiting.load->load, true));
+        QCOMPARE(desk.inPrefs(), desk.wanted);
+        QCOMPARE(desk.studio.notifications.posted.last().body,
+                 "Pro Tools is reopening with “Anna”'s settings.");
+        QCOMPARE(desk.model.loading.waiting(), Waiting());
+    }
+
+    void aProToolsThatStaysKeepsTheLoadWaiting()
+    {
+        LoadingDesk desk;
+        desk.start();
+        desk.studio.proTools.refusesToQuit = true;
+        desk.answer(0);
+        desk.studio.await(desk.model.loading.requestApply(desk.load()));
+        QVERIFY(desk.model.loading.waiting().restart);
+        desk.studio.clock.advance(181s);
+        QVERIFY(!desk.model.loading.waiting().restart);
+        QVERIFY(desk.model.loading.waiting().load);
+        QCOMPARE(desk.studio.notifications.posted.last().title, "Pro Tools didn't quit");
+    }
+
+    void undoCancelsALoadThatStillWaits()
+    {
+        LoadingDesk desk;
+        desk.start();
+        Loading &loading = desk.model.loading;
+        LoadRequest other = desk.load();
+        std::get<ProfileRef>(other.source).name = "Ben";
+        desk.studio.await(loading.carryOut(other, How::AtQuit));
+        const Before before{.current = "Ben"};
+        desk.studio.await(loading.carryOut(desk.load(), How::AtQuit, before));
+        QCOMPARE(desk.model.messages.sessionStatus(),
+                 "“Anna” will be loaded when Pro Tools quits (instead of “Ben”)");
+
+        std::optional<Before> back;
+        const Subscription event =
+            loading.cancelled.subscribe([&](const std::optional<Before> &before, bool byUndo) {
+                if (byUndo) back = before;
+            });
+        QVERIFY(desk.studio.await(loading.undoLastApply()).done);
+        QCOMPARE(back, std::optional(before));
+        QCOMPARE(loading.waiting(), Waiting());
+        QCOMPARE(desk.inPrefs(), desk.other);
+    }
+
+    void whatHappensWhileTheQuestionIsUpCounts()
+    {
+        LoadingDesk starts;
+        starts.studio.dialogs.meanwhile = [&] {
+            starts.studio.proTools.start();
+            starts.studio.runUntil([&] { return starts.studio.proTools.isRunning(); });
+        };
+        starts.answer(0);
+        starts.answer(1);
+        LoadRequest load = starts.load();
+        load.askFirst = true;
+        QCOMPARE(starts.studio.await(starts.model.loading.requestApply(load)), How::AtQuit);
+        QCOMPARE(starts.asked(),
+                 (QStringList{"Load “Anna” into Pro Tools?", "Restart Pro Tools to load “Anna”?"}));
+        QCOMPARE(starts.inPrefs(), starts.other);
+
+        LoadingDesk quits;
+        quits.start();
+        quits.studio.dialogs.meanwhile = [&] {
+            quits.studio.proTools.quit();
+            quits.takeAtQuit();
+        };
+        quits.answer(0);
+        quits.studio.await(quits.model.loading.requestApply(quits.load()));
+        QCOMPARE(quits.inPrefs(), quits.wanted);
+    }
+
+    void aFailedLoadChangesNothingAndSaysSo_data()
+    {
+        QTest::addColumn<std::function<void(LoadingDesk &)>>("fault");
+        using Fault = std::function<void(LoadingDesk &)>;
+        QTest::newRow("disk full") << Fault([](LoadingDesk &desk) {
+            desk.studio.files.fail(StudioFiles::Call::Create, "Pro Tools Prefs",
+                                   FileError::Kind::NoSpace, 9);
+        });
+        QTest::newRow("damaged on the way")
+            << Fault([](LoadingDesk &desk) { desk.studio.files.damage("Pro Tools Prefs"); });
+        QTest::newRow("profile gone") << Fault(
+            [](LoadingDesk &desk) { desk.studio.files.remove(desk.rig + "/Anna.kestovan"); });
+    }
+    void aFailedLoadChangesNothingAndSaysSo()
+    {
+        QFETCH(std::function<void(LoadingDesk &)>, fault);
+        LoadingDesk desk;
+        const LoadRequest load = desk.load();
+        const QByteArray before = desk.studio.get(desk.prefs);
+        fault(desk);
+        desk.studio.await(desk.model.loading.requestApply(load));
+        QCOMPARE(desk.studio.get(desk.prefs), before);
+        QCOMPARE(desk.asked(), QStringList{"Couldn't load “Anna”"});
+        QVERIFY(desk.studio.dialogs.asked.last().message.startsWith("Nothing was changed. "));
+        QVERIFY(desk.studio.notifications.posted.isEmpty());
+        QVERIFY(!desk.model.settings.lastLoadedProfile.value());
+    }
+
+    void aProfileThatWasEditedOutsideIsAskedAbout()
+    {
+        LoadingDesk desk;
+        const QString file = desk.rig + "/Anna.kestovan";
+        Profile profile = ProfileFile::read(desk.studio.files, file);
+        profile.settings[desk.toggle.label].spans = desk.other;
+        desk.studio.put(file, encode(profile));
+        desk.answer(0);
+        QCOMPARE(desk.studio.await(desk.model.loading.requestApply(desk.load())), How::No);
+        QCOMPARE(desk.asked(), QStringList{"“Anna” may be damaged"});
+    }
+
+    // What the check found to read differently is never written into the file.
+    void doubtfulSettingsWaitForTheWindow()
+    {
+        LoadingDesk desk;
+        desk.model.prefs.setPrefsCheck(
+            {.date = desk.studio.clock.now(),
+             .proToolsVersion = "2024.10.2",
+             .items = {{.label = desk.toggle.label, .outcome = PrefsCheck::Outcome::Differs}}});
+        const QByteArray before = desk.studio.get(desk.prefs);
+        desk.studio.await(desk.model.loading.requestApply(desk.load()));
+        QCOMPARE(desk.studio.get(desk.prefs), before);
+        QCOMPARE(desk.model.prefs.windowQueue(),
+                 std::optional(WindowQueue{"Anna", {{desk.toggle.label, desk.wanted}}}));
+        QCOMPARE(desk.model.messages.sessionStatus(),
+                 "1 preference from “Anna” will be set in Pro Tools' Preferences window when it "
+                 "starts");
+
+        // A load of other settings leaves it waiting; a revert doesn't.
+        LoadRequest others = desk.load();
+        others.only = QSet<QString>{"Display / Basics / dropdown 1"};
+        desk.studio.await(desk.model.loading.requestApply(others));
+        QVERIFY(desk.model.prefs.windowQueue());
+        const QString backup = desk.model.writer.backup(desk.prefs, "before a test");
+        desk.studio.await(desk.model.loading.requestApply(
+            {.source = Backup::at(desk.studio.mac, backup), .how = How::Now}));
+        QVERIFY(!desk.model.prefs.windowQueue());
+        QVERIFY(desk.studio.notifications.posted.last().title.startsWith(
+            "Reverted to the backup from "));
+    }
+
+    void noReportClaimsWhatDidntHappen()
+    {
+        const auto status = [](const LoadOutcome &outcome) {
+            return LoadReport::of(outcome, "Anna", false).status;
+        };
+        QCOMPARE(status({}), "Pro Tools' preferences already match “Anna”");
+        QCOMPARE(status({.written = 2, .queued = 1}),
+                 "Loaded 2 preferences from “Anna” - 1 more goes in through Pro Tools' Preferences "
+                 "window when it starts");
+        QCOMPARE(status({.notLoaded = {"A"}}), "No preferences were loaded from “Anna”");
+        QCOMPARE(status({.written = 1, .leftOut = {"A", "B"}}),
+                 "Loaded 1 preference from “Anna” - left out (not installed on this Mac): A, B");
+    }
+};
+
+QTEST_GUILESS_MAIN(LoadingTest)
+#include "LoadingTest.moc"

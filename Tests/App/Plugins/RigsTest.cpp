@@ -1,0 +1,383 @@
+#include "App/Plugins/RigsDesk.h"
+#include "KestovanApp/Model/Plugins/RigTexts.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "Studio/Samples/UniversalAudioSamples.h"
+
+using Call = StudioFiles::Call;
+using Move = PluginMover::Move;
+
+using namespace std::chrono_literals;
+
+class RigsTest : public QObject {
+    Q_OBJECT
+
+    const QString peak = "Northlight Peak.aaxplugin", click = "Click II.aaxplugin";
+    const QString log = "/Users/anna/Documents/Kestovan/Rigs.kestovan-rigs/moves/THIS.log";
+
+    static RigInventory stored(RigsDesk &desk, const QString &in = {})
+    {
+        return decode<RigInventory>(desk.studio.get(desk.package(in).rigPath("THIS")));
+    }
+    static void move(RigsDesk &desk, const QList<Move> &moves, bool asked = true)
+    {
+        desk.studio.await(desk.rigs->movePlugins(moves, asked));
+        desk.settle();
+    }
+
+private Q_SLOTS:
+    void writesThisRigAndSeesTheOthers()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        const RigsState now = desk.rigs->now();
+        QVERIFY(now.thisRig && !now.reading);
+        QStringList names;
+        for (const RigInventory &rig : now.table->rigs())
+            names << rig.name;
+        QCOMPARE(names, QStringList({"Edit Room", "Mix Stage", "Studio A", "Studio B"}));
+        QCOMPARE(stored(desk), *now.thisRig);
+
+        // Nothing new: neither the shared file nor what windows show is touched.
+        desk.studio.clock.advance(std::chrono::hours(1));
+        const auto before = desk.studio.files.info(desk.package().rigPath("THIS"));
+        desk.refresh();
+        QCOMPARE(desk.studio.files.info(desk.package().rigPath("THIS")), before);
+        QCOMPARE(desk.rigs->now().table, now.table);
+    }
+
+    void losesNoRefreshAskedForMeanwhile()
+    {
+        RigsDesk desk;
+        desk.rigs->refreshRig(false);
+        desk.rigs->renameRig("  Studio Z ");
+        desk.settle();
+        QCOMPARE(stored(desk).name, "Studio Z");
+        desk.rigs->renameRig(" ");
+        desk.settle();
+        QCOMPARE(stored(desk).name, "Studio Z");
+    }
+
+    // Its disk was copied from this one's, with the settings that say which rig it is.
+    void keepsCopiedMacsApart_data()
+    {
+        QTest::addColumn<bool>("keptByHost");
+        QTest::newRow("copied since rigs know their Mac") << true;
+        QTest::newRow("copied before") << false;
+    }
+    void keepsCopiedMacsApart()
+    {
+        QFETCH(bool, keptByHost);
+        RigsDesk desk;
+        desk.refresh();
+        const QByteArray first = desk.studio.get(desk.package().rigPath("THIS"));
+        desk.studio.defaults.set("rigID", std::nullopt, Defaults::own, Defaults::Host::This);
+        if (!keptByHost) {
+            desk.studio.defaults.set("rigIDKeptByHost", std::nullopt);
+            desk.studio.system.machine = "Mac16,9";
+        }
+        desk.settings.setRigName("Studio C");
+        desk.refresh(true);
+        const QString second = desk.settings.rigID();
+        QVERIFY(second != "THIS");
+        QCOMPARE(desk.studio.get(desk.package().rigPath("THIS")), first);
+        QCOMPARE(desk.rigs->thisRig()->id, second);
+        QCOMPARE(desk.rigs->now().table->rig(second)->name, "Studio C");
+    }
+
+    void keepsTheRecordWhenPluginsCantBeRead()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        const auto before = desk.studio.get(desk.package().rigPath("THIS"));
+        desk.studio.files.fail(Call::List, desk.paths.plugIns, FileError::Kind::Other);
+        desk.refresh(true);
+        QCOMPARE(desk.studio.get(desk.package().rigPath("THIS")), before);
+        QVERIFY(desk.rigs->now().status.startsWith("Couldn't read this Mac's plug-ins: "));
+        QVERIFY(desk.rigs->now().thisRig && !desk.rigs->now().reading);
+    }
+
+    void knowsRigsFromProfiles()
+    {
+        const auto day = [](int day) { return QDateTime({2025, 3, day}, {8, 0}, Qt::UTC); };
+        const auto profile = [&](const QString &name, const QString &rig, int saved) {
+            Profile profile{.name = name};
+            profile.rig.emplace();
+            profile.rig->id = rig;
+            profile.rig->name = "Rig " + rig;
+            profile.rig->saved = day(saved);
+            return profile;
+        };
+        const auto found = RigReading::profileRigs(
+            {profile("early", "10", 2), profile("late", "10", 4), profile("as late", "10", 4),
+             profile("second", "9", 1), profile("own", "THIS", 9), profile("same", "folder", 3),
+             profile("newer", "old folder", 3), Profile{.name = "none"}},
+            "THIS", {{.id = "folder", .updated = day(3)}, {.id = "old folder", .updated = day(2)}});
+        QStringList lines;
+        for (const auto &one : found)
+            lines << one.rig.name + ": " + one.profile;
+        QCOMPARE(lines, QStringList({"Rig 9: second", "Rig 10: late", "Rig old folder: newer"}));
+    }
+
+    void asksBeforeItMoves()
+    {
+        QList<Move> moves;
+        for (int i = 1; i <= 13; ++i)
+            moves << Move{"F" + QString::number(i), true};
+        moves << Move{"back", false} << Move{"listed", false};
+        const RigInventory rig{.plugins = {{.name = "Listed", .file = "listed"}}};
+        const Question question = RigTexts::askMove(moves, &rig);
+        QCOMPARE(question.title, "Move 15 plug-ins?");
+        QCOMPARE(question.message,
+                 "To Plug-Ins (Unused) - Pro Tools won't load them:\n• F1\n• F2\n• F3\n• F4\n• F5\n"
+                 "• F6\n• F7\n• F8\n• F9\n• F10\n• F11\n• F12\n… and 1 more\n\n"
+                 "Back to Plug-Ins:\n• back\n• Listed\n\n"
+                 "Nothing is deleted, and Undo Move puts them back.");
+
+        RigsDesk desk;
+        desk.refresh();
+        move(desk, {{peak, true}}, false); // nobody answers: cancelled
+        QCOMPARE(desk.asked(), QStringList{"Move 1 plug-in?"});
+        QVERIFY(desk.studio.files.exists(desk.active(peak)));
+    }
+
+    void movesAndTakesBack()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        desk.studio.put(desk.unused(click), "in the way");
+        desk.studio.dialogs.answers = {{0}};
+        move(desk, {{peak, true}, {click, true}}, false);
+        QCOMPARE(desk.asked(), QStringList({"Move 2 plug-ins?", "1 plug-in weren't moved"}));
+        RigsState now = desk.rigs->now();
+        QCOMPARE(now.status, "Moved 1 plug-in");
+        QCOMPARE(now.undoWhat, "“Northlight Peak”");
+        QCOMPARE(now.undoCount, 1);
+        QVERIFY(std::any_of(now.thisRig->plugins.begin(), now.thisRig->plugins.end(),
+                            [&](const auto &one) { return one.file == peak && one.unused; }));
+
+        for (const bool back : {true, false}) {
+            desk.studio.dialogs.answers = {{0}};
+            desk.studio.await(desk.rigs->undoLastPluginMove());
+            desk.settle();
+            QCOMPARE(desk.studio.files.exists(desk.active(peak)), back);
+        }
+    }
+
+    void offersNoOlderMovesForUndo()
+    {
+        RigsDesk desk;
+        move(desk, {{peak, true}});
+        QCOMPARE(desk.rigs->now().undoCount, 1);
+        desk.studio.clock.advance(std::chrono::minutes(1));
+        desk.studio.files.fail(Call::Append, log, FileError::Kind::NoSpace);
+        desk.studio.await(desk.rigs->movePlugins({{click, true}}, true));
+        QCOMPARE(desk.rigs->now().undoCount, 0); // the rig folder may not even answer any more
+        desk.settle();
+        QCOMPARE(desk.asked(), QStringList{"Undo Move can't put back 1 plug-in"});
+        QCOMPARE(desk.rigs->now().undoCount, 0);
+        desk.studio.clock.advance(std::chrono::minutes(1));
+        move(desk, {{click, false}});
+        QCOMPARE(desk.rigs->now().undoCount, 1);
+    }
+
+    void leavesPluginsAloneWhileProToolsRuns()
+    {
+        RigsDesk desk;
+        // It starts while the question is on the screen.
+        const Subscription starts = desk.studio.application.becameActive.subscribe([&] {
+            if (desk.studio.workspace.running(ProTools::bundleId).isEmpty())
+                desk.studio.workspace.begin(ProTools::bundleId, "Pro Tools", [] { return true; });
+        });
+        desk.studio.dialogs.answers = {{0}};
+        move(desk, {{peak, true}}, false);
+        QCOMPARE(desk.asked(), QStringList({"Move 1 plug-in?", "Quit Pro Tools first"}));
+        move(desk, {{peak, true}});
+        QCOMPARE(desk.asked(), QStringList{"Quit Pro Tools first"});
+        QVERIFY(desk.studio.files.exists(desk.active(peak)));
+    }
+
+    void choosesTheReferenceForAll()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        const QString other = desk.rigs->now().table->rigs().last().id;
+        desk.rigs->setReferenceRig(other);
+        desk.settle();
+        QCOMPARE(desk.package().settings().referenceRig, other);
+        QCOMPARE(desk.rigs->now().table->comparison.reference(), other);
+        desk.rigs->planMatchToReference();
+        QVERIFY(!desk.rigs->now().matchPlan->isEmpty());
+
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->removeRig(other));
+        desk.settle();
+        QCOMPARE(desk.asked(), QStringList{"Remove “Studio B” from the rigs?"});
+        QVERIFY(!desk.package().settings().referenceRig);
+        QVERIFY(!desk.rigs->now().table->rig(other));
+    }
+
+    void changesTheRigFolder_data()
+    {
+        QTest::addColumn<bool>("others");
+        QTest::addColumn<bool>("moves");
+        QTest::addColumn<bool>("clash");
+        QTest::newRow("alone") << false << false << false;
+        QTest::newRow("shared with other rigs") << true << false << false;
+        QTest::newRow("a removed rig can still undo there") << false << true << false;
+        QTest::newRow("both folders have the file") << false << false << true;
+    }
+    void changesTheRigFolder()
+    {
+        QFETCH(bool, others);
+        QFETCH(bool, moves);
+        QFETCH(bool, clash);
+        const bool shared = others || moves;
+        RigsDesk desk(others);
+        const QString othersMoves = desk.package().movesPath("OTHER");
+        if (moves) desk.studio.put(othersMoves, "{}\n");
+        const QString to = "/Volumes/SERVER/Rigs", anna = "/Profiles/Anna.kestovan";
+        desk.studio.workspace.mount("SERVER");
+        desk.studio.files.makePath(to);
+        desk.studio.put(desk.folder + anna, "anna");
+        if (clash) desk.studio.put(to + anna, "other");
+        move(desk, {{peak, true}});
+        desk.asked();
+        const QStringList rigsBefore = desk.studio.files.list(desk.package().rigsFolder());
+
+        desk.studio.dialogs.openAnswers = {{to}};
+        desk.studio.dialogs.answers = {{0}};
+        failureOf([&] { desk.studio.await(desk.rigs->chooseRigFolder()); });
+        desk.settle();
+        const Question question = desk.studio.dialogs.asked.first();
+        QCOMPARE(question.title,
+                 QString(shared ? "Copy" : "Move") + " this rig's files to “SERVER › Rigs”?");
+        QVERIFY(question.message.startsWith("1 profile and this rig's plug-in lists are in "
+                                            "“~/Documents/Kestovan”. "));
+        QCOMPARE(desk.settings.rigFolder.value(), to);
+        QCOMPARE(desk.studio.get(to + anna), clash ? "other" : "anna");
+        QCOMPARE(desk.studio.files.exists(desk.folder + anna), shared || clash);
+        QCOMPARE(stored(desk, to).name, "Studio A");
+        QCOMPARE(desk.rigs->now().undoCount, 1); // the moves came along
+        if (shared)
+            QCOMPARE(desk.studio.files.list(desk.package().rigsFolder()), rigsBefore);
+        else
+            QVERIFY(!desk.studio.files.exists(desk.package().path()));
+        QCOMPARE(desk.studio.files.exists(othersMoves), moves);
+        QCOMPARE(desk.asked().contains("Some files stayed in the old folder"), clash);
+    }
+
+    void keepsTheRigFolderWhenTheNewOneCantBeWritten()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        desk.studio.dialogs.openAnswers = {{"/Volumes/GONE/Rigs"}};
+        desk.studio.dialogs.answers = {{0}};
+        QVERIFY(!failureOf([&] { desk.studio.await(desk.rigs->chooseRigFolder()); }).isEmpty());
+        QVERIFY(!desk.settings.rigFolder.value());
+        QVERIFY(!desk.studio.files.exists("/Volumes/GONE"));
+    }
+
+    void survivesALostServer()
+    {
+        RigsDesk desk;
+        desk.studio.workspace.mount("SERVER");
+        desk.settings.rigFolder.set("/Volumes/SERVER/Rigs");
+        desk.refresh();
+        QCOMPARE(desk.rigs->now().table->rigs().size(), 1);
+        desk.studio.workspace.eject("SERVER");
+        desk.refresh(true);
+        QVERIFY(desk.rigs->now().status.startsWith("Couldn't write this rig's file: "));
+        QVERIFY(desk.rigs->now().thisRig);
+        QVERIFY(!desk.studio.files.exists("/Volumes/SERVER"));
+    }
+
+    void aServerThatHangsHoldsNobodyUp()
+    {
+        RigsDesk desk;
+        desk.studio.workspace.mount("SERVER");
+        desk.settings.rigFolder.set("/Volumes/SERVER/Rigs");
+        desk.rigs->startRigTracking();
+        desk.settle();
+        QTest::qWait(100);
+        const RigsPackage package = desk.package("/Volumes/SERVER/Rigs");
+        desk.studio.files.remove(package.rigsFolder());
+        QTest::qWait(100); // until the disk has told
+        {
+            const Subscription hangs = desk.studio.files.stall("/Volumes/SERVER");
+            QTest::failOnWarning(QRegularExpression(".*"));
+            desk.rigs->windowShown();
+            desk.rigs->refreshRig(true);
+            desk.wait(25s); // nobody waits longer for it
+            QVERIFY(desk.rigs->now().status.endsWith("doesn't answer."));
+        }
+        desk.settle();
+        QTest::qWait(100);
+        desk.studio.put(package.rigPath("OTHER"), "{}");
+        QTest::qWait(100);
+        desk.wait(1s);
+        desk.settle();
+        QCOMPARE(desk.rigs->now().problems.size(), 1);
+    }
+
+    void importsSystemProfiles()
+    {
+        RigsDesk desk;
+        installUniversalAudio(desk.studio);
+        desk.rigs->setUADEnabled(true);
+        desk.settle();
+        const QString file =
+            UADProfile::newest(desk.studio.files, UADProfile::searchFolders(desk.studio.places))
+                ->path;
+        desk.studio.dialogs.openAnswers = {{file}};
+        desk.studio.await(desk.rigs->chooseUADProfile());
+        QVERIFY(desk.rigs->now().status.startsWith("UAD profile imported ("));
+        desk.settle();
+        QVERIFY(desk.rigs->now().thisRig->uad->hasProfile());
+
+        // Once each, though the file's date has fractions of a second.
+        desk.rigs->copyRigReport();
+        desk.rigs->windowShown();
+        desk.settle();
+        QCOMPARE(desk.rigs->now().status, "Report copied");
+
+        const QString tape = "UAD Tape Deck.aaxplugin";
+        desk.rigs->toggleUADKeep(tape);
+        desk.settle();
+        QVERIFY(desk.rigs->uadKept(tape));
+        desk.rigs->planUADMove();
+        for (const RigPlugin &plugin : *desk.rigs->now().uadPlan)
+            QVERIFY(plugin.file != tape);
+    }
+
+    void readsWhatItKeepsOfUAD_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::addColumn<QStringList>("keep");
+        QTest::newRow("whole") << QByteArray(R"({"keep":["a"],"source":"/x"})") << QStringList{"a"};
+        QTest::newRow("damaged") << QByteArray(R"({"keep":["a")") << QStringList();
+        QTest::newRow("no list") << QByteArray(R"({"source":"/x"})") << QStringList();
+        QTest::newRow("no date") << QByteArray(R"({"keep":["a"],"sourceModified":"2025-01-01"})")
+                                 << QStringList();
+    }
+    void readsWhatItKeepsOfUAD()
+    {
+        QFETCH(QByteArray, text);
+        QFETCH(QStringList, keep);
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        const QString path = "/Users/anna/Library/Application Support/Kestovan/UAD.json";
+        studio.put(path, text);
+        UADSaved saved = UADSaved::read(studio.mac);
+        QCOMPARE(saved.keep, keep);
+        saved.keep << "b";
+        saved.save(studio.mac, writer);
+        QCOMPARE(UADSaved::read(studio.mac), saved);
+        // What couldn't be read isn't lost.
+        const auto backups = writer.backups(path);
+        QCOMPARE(backups.size(), keep.isEmpty() ? 1 : 0);
+        if (keep.isEmpty()) QCOMPARE(studio.get(backups.first().path), text);
+    }
+};
+
+QTEST_GUILESS_MAIN(RigsTest)
+#include "RigsTest.moc"

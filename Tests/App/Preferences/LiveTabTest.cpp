@@ -1,0 +1,72 @@
+#include "KestovanApp/Features/Profile/LiveTab.h"
+#include "App/GroupParts.h"
+#include "App/Loading/LoadingDesk.h"
+
+class LiveTabTest : public QObject {
+    Q_OBJECT
+
+    struct Desk : LoadingDesk {
+        Desk()
+        {
+            StoredProfile stored = anna();
+            stored.profile.live = {{"loopPlayback", "on"}, {"mac.naturalScrolling", "off"}};
+            ProfileFile::write(model.writer, stored.file, stored.profile);
+            refresh();
+            model.library.select(stored.file);
+            studio.devices.setNaturalScrolling(true);
+            studio.await(model.live.refreshLive());
+        }
+        Group tab() { return liveTab(model, LiveTabState::of(model)); }
+        Action action(const QString &title)
+        {
+            for (const Action &action : all<Action>(tab()))
+                if (action.title == title) return action;
+            return {.title = "not there", .enabled = false};
+        }
+        QStringList rows()
+        {
+            QStringList ids;
+            for (const List &list : all<List>(tab()))
+                for (const Row &row : list.rows)
+                    if (row.heading.isEmpty()) ids << row.id;
+            return ids;
+        }
+    };
+
+private Q_SLOTS:
+    void withoutProToolsTheMacsSettingsLoad()
+    {
+        Desk desk;
+        QCOMPARE(desk.rows(), QStringList{"mac.naturalScrolling"});
+        QVERIFY(!desk.action("Refresh").enabled);
+        QVERIFY(!desk.action("Update Profile…").enabled);
+        const Action load = desk.action("Load 1");
+        QVERIFY(load.enabled);
+        load.run();
+        desk.studio.runUntil([&] { return desk.rows().isEmpty(); });
+        QCOMPARE(desk.studio.devices.naturalScrolling(), std::optional(false));
+        QCOMPARE(all<Line>(desk.tab()).last().text, "The live settings already match “Anna”.");
+    }
+
+    void ticksSayWhatLoadsIntoProTools()
+    {
+        Desk desk;
+        desk.start();
+        desk.studio.await(desk.model.proTools.whenProToolsReady(desk.scope, "a test"));
+        desk.studio.await(desk.model.live.refreshLive());
+        QCOMPARE(desk.rows(), (QStringList{"loopPlayback", "mac.naturalScrolling"}));
+        QVERIFY(desk.action("Load 2 into Pro Tools").enabled);
+        all<List>(desk.tab()).first().tick("loopPlayback", false);
+        QVERIFY(desk.action("Load 1").enabled);
+        all<List>(desk.tab()).first().tick("loopPlayback", true);
+        desk.action("Load 2 into Pro Tools").run();
+        desk.studio.runUntil([&] {
+            return desk.model.messages.sessionStatus() == "Loaded 2 live settings - checked";
+        });
+        QVERIFY(desk.rows().isEmpty());
+        QVERIFY(!desk.action("Load 0 into Pro Tools").enabled);
+    }
+};
+
+QTEST_GUILESS_MAIN(LiveTabTest)
+#include "LiveTabTest.moc"

@@ -1,0 +1,235 @@
+#include "KestovanApp/Features/Profile/PreferencesTab.h"
+#include "App/GroupParts.h"
+#include "App/ProfileDesk.h"
+#include "KestovanApp/Features/Profile/ProfileSheets.h"
+#include "KestovanApp/Features/Profile/SearchResults.h"
+#include "KestovanApp/Features/Profile/Ticks.h"
+#include "KestovanApp/Model/Preferences/ProfileEdits.h"
+#include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
+#include "Studio/Samples/PluginSamples.h"
+#include "Studio/Samples/PrefsSample.h"
+
+// A profile as its page shows it beside Pro Tools' preferences.
+class PreferencesTabTest : public QObject {
+    Q_OBJECT
+
+    inline static const QString grids = "Display / Basics / Draw Grids in Edit Window";
+
+    struct Desk : ProfileDesk {
+        AppModel app{studio.mac, Maps::bundled(studio.mac)};
+        QString file;
+
+        Desk()
+        {
+            studio.put(ProTools::defaultPrefs(studio.places), PrefsSample().bytes(studio.mac));
+            studio.proTools.install("2024.10.2");
+            app.prefs.reload();
+            file = put(rig, captured("Anna"));
+            app.library.refresh();
+            app.signedIn.setKey("Anna");
+        }
+        Profile captured(const QString &name) const
+        {
+            return Profile::of(app.prefs.now()->current, name, studio.clock.now());
+        }
+        const Setting &setting(const QString &label) const
+        {
+            return *app.prefs.compare()->map().setting(label);
+        }
+        // The profile's value is another than Pro Tools'.
+        void differ(const QString &label)
+        {
+            Profile anna = captured("Anna");
+            const auto compare = app.prefs.compare();
+            const auto now = ProfileEdits::choice(*compare, setting(label), anna);
+            ProfileEdits::setChoice(anna, *compare, setting(label), now == "on" ? "off" : "on");
+            put(rig, anna);
+            app.library.refresh();
+        }
+        std::optional<QString> saved(const QString &label) const
+        {
+            return ProfileEdits::choice(*app.prefs.compare(), setting(label),
+                                        ProfileFile::read(studio.files, file));
+        }
+    };
+
+    static Row row(const Group &page, const QString &id)
+    {
+        for (const List &list : all<List>(page))
+            for (Row row : list.rows) {
+                if (row.id != id) continue;
+                if (row.make) row.cells = {row.make(0)};
+                return row;
+            }
+        return {};
+    }
+    static Action loadButton(const Group &page) { return all<Action>(page).last(); }
+
+private Q_SLOTS:
+    void loadsWhatIsTicked()
+    {
+        Desk desk;
+        QVERIFY(all<List>(preferencesTab(desk.app)).isEmpty());
+        QVERIFY(!loadButton(preferencesTab(desk.app)).enabled);
+
+        const QString other = "Display / Basics / Recompute Invalid Overviews";
+        desk.differ(grids);
+        const Group page = preferencesTab(desk.app);
+        QCOMPARE(all<List>(page).value(0).rows.size(), 2); // with the section's title
+        QVERIFY(row(page, grids).cells[0].ticked.value());
+        QCOMPARE(loadButton(page).title, "Load 1 into Pro Tools…");
+        QVERIFY(row(page, other).cells.isEmpty());
+
+        all<List>(page)[0].tick(grids, false);
+        QVERIFY(!loadButton(preferencesTab(desk.app)).enabled);
+        tickPreference(desk.app, grids, true);
+        loadButton(preferencesTab(desk.app)).run();
+        const Profile anna = ProfileFile::read(desk.studio.files, desk.file);
+        desk.studio.runUntil([&] {
+            desk.app.prefs.reload();
+            return !desk.app.prefs.compare()->differs(desk.setting(grids), anna);
+        });
+        QVERIFY(tickedPreferences(desk.app).isEmpty());
+    }
+
+    void aDraftKeepsWhatOthersChangedMeanwhile()
+    {
+        Desk desk;
+        const QString other = "Display / Basics / Recompute Invalid Overviews";
+        const auto before = desk.saved(grids);
+        desk.app.draft.beginEditing(*desk.app.library.selectedProfile());
+        const Row edited = row(preferencesTab(desk.app), grids);
+        QVERIFY(!edited.cells[0].canTick);
+        const auto &parts = edited.cells[0].trailing;
+        const auto toggle = std::ranges::find_if(
+            parts, [](const Trailing &part) { return part.checked.has_value(); });
+        QVERIFY(toggle != parts.end());
+        toggle->run();
+        QCOMPARE(desk.app.draft.draftChanges().size(), 1);
+
+        const auto otherBefore = desk.saved(other);
+        desk.differ(other); // on another Mac
+        QVERIFY(desk.studio.await(desk.app.draft.saveDraft()));
+        QVERIFY(!desk.app.draft.editing());
+        QVERIFY(desk.saved(grids) != before);
+        QVERIFY(desk.saved(other) != otherBefore);
+    }
+
+    void aLockedProfileStaysAsItIs()
+    {
+        Desk desk;
+        desk.app.signedIn.setKey({});
+        const StoredProfile anna = *desk.app.library.selectedProfile();
+        desk.app.draft.beginEditing(anna);
+        QVERIFY(!desk.app.draft.editing());
+        const auto &asked = desk.studio.dialogs.asked;
+        desk.studio.runUntil([&] { return !asked.isEmpty(); });
+        QCOMPARE(asked.last().title, "“Anna” is locked");
+        QCOMPARE(desk.app.draft.setProfileRecall(anna, desk.setting(grids), Recall::Stored).how,
+                 Saved::Locked);
+    }
+
+    // Within the limits; an unreadable list of favourites isn't replaced by a new one.
+    void valuesAreOnesThatTheSettingTakes()
+    {
+        Desk desk;
+        const auto compare = desk.app.prefs.compare();
+        Profile anna = desk.captured("Anna");
+        int numbers = 0;
+        for (const Setting &setting : compare->listedSettings()) {
+            if (setting.control != Setting::Control::Number || !ProfileEdits::isEditable(setting))
+                continue;
+            ++numbers;
+            ProfileEdits::setNumber(anna, *compare, setting, 1e12);
+            const auto most = ProfileEdits::number(*compare, setting, anna);
+            QVERIFY2(most && std::abs(*most - *setting.maxValue) < 0.01 + *setting.maxValue / 1000,
+                     qPrintable(setting.label));
+            const auto held = anna.settings[setting.label];
+            ProfileEdits::setNumber(anna, *compare, setting, std::nan(""));
+            QCOMPARE(anna.settings[setting.label], held);
+        }
+        QVERIFY(numbers > 5);
+
+        const Setting &favorites = desk.setting("Plug-in Favorites / Insert Favorites");
+        anna.settings[favorites.label] = {{"05000000ff"}, {}, {}, {}};
+        const Profile before = anna;
+        QVERIFY(!ProfileEdits::favorites(favorites, anna));
+        ProfileEdits::addFavorite(anna, *compare, favorites, "00");
+        QCOMPARE(anna, before);
+    }
+
+    void choosesPluginsForADraft()
+    {
+        Desk desk;
+        installPlugins(desk.studio);
+        desk.studio.await(desk.app.prefs.reloadPluginCatalog());
+        desk.app.draft.beginEditing(*desk.app.library.selectedProfile());
+        const QString slot = "Mixing / Setup / Default EQ",
+                      favorites = "Plug-in Favorites / Insert Favorites";
+        const auto sheet = [&] { return profileSheet(desk.app, *desk.app.showing.sheet()); };
+        const auto options = [&] {
+            QList<Row> rows = all<List>(Group{.parts = sheet()->content}).value(0).rows;
+            rows.removeIf([](const Row &row) { return !row.heading.isEmpty(); });
+            return rows;
+        };
+        for (const QString &label : {slot, favorites}) {
+            desk.app.showing.setSheet(PluginPicker{label});
+            const QList<Row> found = options();
+            QVERIFY(found.size() > 1);
+            const QString name = found.last().cells[0].lines[0].text;
+            desk.app.showing.setSheet(PluginPicker{label, name.toUpper()});
+            QVERIFY(std::ranges::count(options(), found.last().id, &Row::id) == 1);
+
+            sheet()->cancel();
+            QVERIFY(!desk.app.showing.sheet());
+            const qsizetype before = desk.app.draft.draftChanges().size();
+            desk.app.showing.setSheet(PluginPicker{label});
+            all<List>(Group{.parts = sheet()->content})[0].open(found.last().id);
+            QVERIFY(!desk.app.showing.sheet());
+            QCOMPARE(desk.app.draft.draftChanges().size(), before + 1);
+            QVERIFY(
+                desk.app.draft.editing()->draft.settings[label].spans[0].contains(found.last().id));
+        }
+        // A favourite isn't offered twice.
+        desk.app.showing.setSheet(PluginPicker{favorites});
+        const auto held =
+            *ProfileEdits::favorites(desk.setting(favorites), desk.app.draft.editing()->draft);
+        QVERIFY(std::ranges::count(options(), held[0].hex, &Row::id) == 0);
+    }
+
+    void aSearchFindsWholeTabs()
+    {
+        Desk desk;
+        const auto found = [&](const QString &text) {
+            qsizetype count = 0;
+            for (const Row &row : all<List>(searchResults(desk.app, text)).value(0).rows)
+                count += row.id.contains(" / ");
+            return count;
+        };
+        QCOMPARE(found("DRAW GRIDS"), 1);
+        const auto listed = desk.app.prefs.compare()->listedSettings();
+        QVERIFY(found("displ") >= std::ranges::count(listed, QString("Display"), &Setting::tab));
+        QCOMPARE(found("no such thing"), 0);
+    }
+
+    void thePlanIsShownBeforeItIsLoaded()
+    {
+        Desk desk;
+        desk.differ(grids);
+        const auto compare = desk.app.prefs.compare();
+        const StoredProfile anna = *desk.app.library.selectedProfile();
+        const Sheet sheet = *profileSheet(
+            desk.app, PlanSheet{anna.file, compare->profilePlan(anna.profile, {{grids}})});
+        QCOMPARE(sheet.title, "Load 1 preference into Pro Tools?");
+        QCOMPARE(sheet.buttons.last().title, "Load");
+        sheet.buttons.last().run();
+        desk.studio.runUntil([&] {
+            desk.app.prefs.reload();
+            return !desk.app.prefs.compare()->differs(desk.setting(grids), anna.profile);
+        });
+    }
+};
+
+QTEST_GUILESS_MAIN(PreferencesTabTest)
+#include "PreferencesTabTest.moc"

@@ -1,0 +1,336 @@
+#include "KestovanApp/Model/Profiles/Drives.h"
+#include "App/Profiles/LibraryDesk.h"
+#include "KestovanKit/Base/AppName.h"
+#include "Mac/Plist.h"
+
+using Call = StudioFiles::Call;
+using Kind = FileError::Kind;
+
+namespace {
+
+struct DrivesDesk : LibraryDesk {
+    const QString onDrive = "/Volumes/TRAVEL/Profiles";
+    const QString loader = "/Volumes/TRAVEL/Ostrelle.app";
+
+    Drives drives{common, signedIn, library};
+
+    DrivesDesk()
+    {
+        putLoader(studio.application.bundle() + "/Contents/Resources/Ostrelle.app", "2", "new");
+        library.refresh();
+    }
+    void putLoader(const QString &bundle, const QString &version, const QByteArray &program,
+                   const QString &executable = "Ostrelle")
+    {
+        studio.put(bundle + "/Contents/Info.plist",
+                   writePlist(Value::Dictionary{{"CFBundleVersion", version},
+                                                {"CFBundleExecutable", executable}}));
+        studio.put(bundle + "/Contents/MacOS/Ostrelle", program);
+    }
+    QString loaderProgram() const
+    {
+        const QString program = loader + "/Contents/MacOS/Ostrelle";
+        return studio.files.exists(program) ? studio.get(program) : QString();
+    }
+    // Everything that was begun comes to its end.
+    void finish(int milliseconds = 2000)
+    {
+        for (int passed = 0; passed < milliseconds; passed += 100) {
+            do
+                QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+            while (studio.background.busy());
+            wait(100);
+        }
+    }
+    void plugIn()
+    {
+        studio.workspace.mount("TRAVEL");
+        finish();
+    }
+    // A copy of a listed profile with one more state behind it.
+    Profile changed(const QString &file, const QString &version)
+    {
+        Profile profile = onDisk(file);
+        profile.proToolsVersion = version;
+        return profile;
+    }
+    void save(const QString &file, const Profile &profile)
+    {
+        ProfileFile::write(writer, file, profile);
+    }
+};
+
+} // namespace
+
+class DrivesTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void listsADrivesProfilesWhileItIsThere()
+    {
+        DrivesDesk desk;
+        desk.drives.startDriveWatching();
+        desk.studio.workspace.mount("TRAVEL");
+        desk.put("/Volumes/TRAVEL", desk.named("Ben", 2));
+        desk.put(desk.onDrive, desk.named("Chloe", 1));
+        desk.studio.workspace.eject("TRAVEL");
+        desk.finish();
+        desk.plugIn();
+        QCOMPARE(desk.names(), QStringList({"Ben", "Chloe"}));
+        QCOMPARE(desk.messages.sessionStatus(),
+                 "“TRAVEL” connected: 2 profiles listed while it's connected");
+        QCOMPARE(desk.library.locations().size(), 3);
+        desk.studio.workspace.eject("TRAVEL");
+        desk.finish();
+        QCOMPARE(desk.names(), QStringList());
+        QCOMPARE(desk.library.locations().size(), 1);
+        desk.plugIn();
+        QCOMPARE(desk.names(), QStringList({"Ben", "Chloe"}));
+    }
+
+    void offersOnceToRememberAFolder()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        const QString ben = desk.put(desk.onDrive, desk.named("Ben"));
+        desk.drives.startDriveWatching();
+        desk.finish();
+        desk.studio.dialogs.modal = true;
+        desk.drives.offerToRemember(ben);
+        desk.drives.offerToRemember(ben);
+        desk.finish();
+        QCOMPARE(desk.studio.dialogs.asked.size(), 0);
+        desk.studio.dialogs.modal = false;
+        desk.studio.dialogs.answers = {{0}};
+        desk.finish();
+        QCOMPARE(desk.studio.dialogs.asked.size(), 1);
+        QCOMPARE(desk.studio.dialogs.asked[0].title, "Remember the removable device “TRAVEL”?");
+        QCOMPARE(desk.library.locations()[1].kind, ProfileLocation::Added);
+        desk.studio.workspace.eject("TRAVEL");
+        desk.finish();
+        QCOMPARE(desk.library.unavailableLocation("Ben")->displayName(), "Profiles (on TRAVEL)");
+    }
+
+    void opensFiles()
+    {
+        DrivesDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna", 1));
+        desk.library.refresh();
+        const QString inbox = "/Users/anna/Downloads";
+        const QString ben = desk.put(inbox, desk.named("Ben", 2));
+        desk.studio.put(inbox + "/Broken.kestovan", "{");
+        const auto open = [&](const QString &file) {
+            desk.studio.await(desk.drives.openProfileFiles({file}));
+            desk.finish();
+        };
+        open(inbox + "/notes.txt");
+        open(inbox + "/Broken.kestovan");
+        QCOMPARE(desk.studio.dialogs.asked.size(), 1);
+        QCOMPARE(desk.studio.dialogs.asked[0].title,
+                 "“Broken.kestovan” isn't a profile Kestovan can read");
+        open(desk.rig + "/../Profiles/Anna.kestovan");
+        QCOMPARE(desk.library.selectedFile(), anna);
+        QCOMPARE(desk.studio.dialogs.asked.size(), 1);
+
+        desk.studio.dialogs.answers = {{0}};
+        open(ben);
+        QCOMPARE(desk.studio.dialogs.asked[1].title, "Open “Ben”?");
+        QVERIFY(desk.studio.dialogs.asked[1].message.startsWith("It's in “~/Downloads”, which"));
+        QCOMPARE(desk.library.selectedFile(), desk.rig + "/Ben.kestovan");
+        QCOMPARE(desk.studio.get(desk.rig + "/Ben.kestovan"), desk.studio.get(ben));
+        QCOMPARE(desk.messages.sessionStatus(), "Copied 1 profile from Downloads");
+        // Its name is here now: used where it lies.
+        open(ben);
+        QCOMPARE(desk.library.selectedFile(), ben);
+        QCOMPARE(desk.studio.dialogs.asked.size(), 2);
+    }
+
+    void importsSeveralAndSaysWhatItLeft()
+    {
+        DrivesDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        const QString inbox = "/Users/anna/Downloads";
+        const QString ben = desk.put(inbox, desk.named("Ben")),
+                      chloe = desk.put(inbox, desk.named("Chloe"));
+        desk.studio.put(desk.rig + "/Chloe.kestovan", "taken");
+        desk.studio.dialogs.openAnswers = {{ben, chloe, inbox + "/notes.txt"}};
+        desk.studio.await(desk.drives.importProfiles());
+        desk.finish();
+        QCOMPARE(desk.names(), QStringList({"Anna", "Ben"}));
+        QCOMPARE(desk.messages.sessionStatus(), "Copied 1 profile from “~/Downloads”");
+        QCOMPARE(desk.studio.dialogs.asked.last().message, "Couldn't copy: Chloe.");
+        QCOMPARE(desk.studio.get(desk.rig + "/Chloe.kestovan"), "taken");
+    }
+
+    void copiesToADriveWithTheLoaderBeside()
+    {
+        DrivesDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        desk.studio.workspace.mount("TRAVEL");
+        desk.studio.await(desk.drives.copy(desk.stored("Anna"), desk.onDrive));
+        desk.finish();
+        QCOMPARE(desk.studio.get(desk.onDrive + "/Anna.kestovan"), desk.studio.get(anna));
+        QCOMPARE(desk.loaderProgram(), "new");
+        QCOMPARE(desk.messages.sessionStatus(),
+                 "Copied “Anna” to “TRAVEL” - it's still on this Mac too");
+        desk.studio.await(desk.drives.copy(desk.stored("Anna"), desk.onDrive));
+        QCOMPARE(desk.messages.sessionStatus(),
+                 "“Anna” on “TRAVEL” is already the same as this Mac's");
+
+        desk.studio.await(desk.drives.copy(desk.stored("Anna"), desk.room));
+        desk.finish();
+        QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't copy “Anna”");
+        QVERIFY(!desk.studio.files.exists(desk.room + "/Anna.kestovan"));
+    }
+
+    // Whatever fails, a drive that had a loader has one.
+    void aLoaderIsReplacedWholeOrNotAtAll()
+    {
+        struct Failing {
+            Call call;
+            QString part;
+        };
+        const QList<Failing> steps{{Call::Copy, "Resources/Ostrelle.app"},
+                                   {Call::Move, "/TRAVEL/Ostrelle.app"},
+                                   {Call::Move, ".Ostrelle.app.new"}};
+        for (const Failing &step : steps) {
+            DrivesDesk desk;
+            desk.studio.workspace.mount("TRAVEL");
+            desk.putLoader(desk.loader, "1", "old");
+            desk.put(desk.onDrive, desk.named("Ben"));
+            desk.studio.files.fail(step.call, step.part, Kind::NoSpace);
+            desk.drives.startDriveWatching();
+            desk.finish();
+            QVERIFY(!desk.studio.files.forgetFaults());
+            QCOMPARE(desk.loaderProgram(), "old");
+            QVERIFY(std::ranges::any_of(desk.messages.recentMessages(), [](const auto &said) {
+                return said.text.startsWith("Couldn't put Ostrelle on “Profiles”: ");
+            }));
+            desk.studio.workspace.eject("TRAVEL");
+            desk.plugIn();
+            QCOMPARE(desk.loaderProgram(), "new");
+        }
+    }
+
+    void refreshesOnlyALoaderThatDiffers()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        desk.put(desk.onDrive, desk.named("Ben"));
+        desk.drives.startDriveWatching();
+        const auto replug = [&] {
+            desk.studio.workspace.eject("TRAVEL");
+            desk.plugIn();
+            return desk.loaderProgram();
+        };
+        QCOMPARE(replug(), ""); // none was there
+        desk.putLoader(desk.loader, "2", "changed");
+        QCOMPARE(replug(), "new");
+        // Its own words mustn't lead out of it.
+        desk.putLoader(desk.loader, "2", "bad", "../../../Other");
+        desk.studio.put("/Volumes/TRAVEL/Other", "new");
+        QCOMPARE(replug(), "new");
+        desk.studio.files.remove(desk.loader);
+        desk.putLoader("/Volumes/TRAVEL/Kestovan Loader.app", "1", "old");
+        QCOMPARE(replug(), "new");
+        QVERIFY(!desk.studio.files.exists("/Volumes/TRAVEL/Kestovan Loader.app"));
+    }
+
+    void asksWhichCopyToKeep()
+    {
+        using How = ProfileSync::Relation;
+        struct Case {
+            How relation;
+            int answer;
+            QString ours, theirs; // afterwards
+            QString button;
+        };
+        const QList<Case> cases{
+            {How::OtherNewer, 0, "theirs", "theirs", "Update This Mac's Copy"},
+            {How::OtherNewer, 1, "start", "theirs", "Not Now"},
+            {How::StoredNewer, 0, "ours", "ours", "Update the Copy on “TRAVEL”"},
+            {How::BothChanged, 0, "ours", "ours", "Keep This Mac's"},
+            {How::BothChanged, 1, "theirs", "theirs", "Keep the Copy on “TRAVEL”"},
+            {How::BothChanged, 2, "ours", "theirs", "Not Now"}};
+        for (const Case &one : cases) {
+            DrivesDesk desk;
+            desk.studio.workspace.mount("TRAVEL");
+            const QString ours = desk.rig + "/Anna.kestovan",
+                          theirs = desk.onDrive + "/Anna.kestovan";
+            Profile start = desk.named("Anna");
+            start.proToolsVersion = "start";
+            desk.save(ours, start);
+            desk.studio.put(theirs, desk.studio.get(ours));
+            if (one.relation != How::OtherNewer) desk.save(ours, desk.changed(ours, "ours"));
+            if (one.relation != How::StoredNewer) desk.save(theirs, desk.changed(theirs, "theirs"));
+            desk.library.addLocation(desk.onDrive, false);
+            desk.finish();
+            desk.drives.checkCopies();
+            desk.finish();
+            QCOMPARE(desk.studio.dialogs.asked.size(), 0); // locked: only told
+            QVERIFY(desk.messages.sessionStatus().startsWith("Another copy of “Anna” differs - "));
+
+            const QByteArray before = desk.studio.get(one.ours == u"theirs" ? ours : theirs);
+            desk.studio.dialogs.answers = {{one.answer}};
+            desk.signedIn.setKey("anna");
+            desk.finish();
+            QCOMPARE(desk.studio.dialogs.asked.size(), 1);
+            QCOMPARE(desk.studio.dialogs.asked[0].buttons.value(one.answer), one.button);
+            QCOMPARE(desk.onDisk(ours).proToolsVersion, one.ours);
+            QCOMPARE(desk.onDisk(theirs).proToolsVersion, one.theirs);
+            if (one.ours == one.theirs) {
+                const auto kept = desk.writer.backups(one.ours == u"theirs" ? ours : theirs);
+                QCOMPARE(desk.studio.get(kept.first().path), before);
+            }
+            desk.drives.checkCopies();
+            desk.finish();
+            QCOMPARE(desk.studio.dialogs.asked.size(), 1); // settled, or not now
+        }
+    }
+
+    void replacesNoCopyThatCouldNotBeBackedUp()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        const QString ours = desk.rig + "/Anna.kestovan", theirs = desk.onDrive + "/Anna.kestovan";
+        desk.save(ours, desk.named("Anna"));
+        desk.studio.put(theirs, desk.studio.get(ours));
+        desk.save(theirs, desk.changed(theirs, "theirs"));
+        const QByteArray before = desk.studio.get(ours);
+        desk.library.addLocation(desk.onDrive, false);
+        desk.signedIn.made("Anna");
+        desk.studio.files.fail(Call::Copy, ours, Kind::NoSpace);
+        desk.studio.dialogs.answers = {{0}};
+        desk.drives.checkCopies();
+        desk.finish();
+        QCOMPARE(desk.studio.dialogs.asked.value(1).title, "Couldn't update “Anna”");
+        QCOMPARE(desk.studio.get(ours), before);
+    }
+
+    void theNewestOfThreeCopiesWins()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        const QString ours = desk.rig + "/Anna.kestovan", newest = "/Users/anna/B/Anna.kestovan",
+                      older = desk.onDrive + "/Anna.kestovan";
+        desk.save(ours, desk.named("Anna"));
+        desk.studio.put(older, desk.studio.get(ours));
+        desk.save(older, desk.changed(older, "older"));
+        desk.studio.put(newest, desk.studio.get(older));
+        desk.save(newest, desk.changed(newest, "newest"));
+        desk.library.addLocation("/Users/anna/B", false);
+        desk.library.addLocation(desk.onDrive, false);
+        desk.signedIn.made("Anna");
+        desk.studio.dialogs.answers = {{0}, {0}};
+        desk.drives.checkCopies();
+        desk.finish();
+        QCOMPARE(desk.studio.dialogs.asked.size(), 2);
+        QCOMPARE(desk.studio.dialogs.asked[1].buttons.first(), "Update the Copy on “TRAVEL”");
+        for (const QString &file : {ours, newest, older})
+            QCOMPARE(desk.onDisk(file).proToolsVersion, "newest");
+    }
+};
+
+QTEST_GUILESS_MAIN(DrivesTest)
+#include "DrivesTest.moc"

@@ -1,0 +1,461 @@
+#include "App/Profiles/LibraryDesk.h"
+#include "KestovanApp/Model/Profiles/ProfileNames.h"
+
+using Call = StudioFiles::Call;
+using Kind = FileError::Kind;
+
+static void newVersion(Profile &profile)
+{
+    profile.proToolsVersion = "2026.3";
+}
+
+class LibraryTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void listsProfilesOfEveryPlaceNewestFirst()
+    {
+        LibraryDesk desk;
+        const QString shared = "/Users/anna/Shared";
+        desk.put(desk.rig, desk.named("Monday", 1));
+        desk.put(shared, desk.named("Wednesday", 3), "KESTOVAN");
+        desk.put(desk.room, desk.named("Room Default", 2));
+        desk.put(shared, desk.named("Also Monday", 1), "json");
+        desk.studio.put(shared + "/notes.json", "{}");
+        desk.studio.put(shared + "/Booth.txt", "{}");
+        desk.library.addLocation(shared, false);
+
+        QCOMPARE(desk.names(), QStringList({"Wednesday", "Room Default", "Monday", "Also Monday"}));
+        const auto places = desk.library.locations();
+        QCOMPARE(places.size(), 3);
+        QCOMPARE(places[0].displayName(), "This Rig");
+        QCOMPARE(places[1].displayName(), "Shared");
+        QCOMPARE(places[1].unreadable.size(), 1);
+        QCOMPARE(places[1].unreadable[0].file, shared + "/notes.json");
+        QCOMPARE(places[2].displayName(), "This Mac");
+        QCOMPARE(desk.library.roomDefault()->profile.name, "Room Default");
+
+        desk.library.removeLocation(shared);
+        QCOMPARE(desk.names(), QStringList({"Room Default", "Monday"}));
+        QVERIFY(desk.studio.files.exists(shared + "/notes.json"));
+    }
+
+    void startsWithAnEmptyFolder()
+    {
+        LibraryDesk desk;
+        desk.library.refresh();
+        QVERIFY(desk.studio.files.exists(desk.rig));
+        QVERIFY(desk.library.locations()[0].reachable);
+        // On a drive, nothing is made until there is something to put there.
+        desk.settings.rigFolder.set("/Volumes/SHARE/Studio");
+        QCOMPARE(desk.library.add(desk.named("Anna")).why,
+                 "The folder “SHARE” can't be reached right now.");
+        QVERIFY(!desk.studio.files.exists("/Volumes/SHARE"));
+        desk.studio.workspace.mount("SHARE");
+        desk.settle();
+        QCOMPARE(desk.library.add(desk.named("Anna")).how, Saved::Done);
+        desk.settle();
+        QCOMPARE(desk.names(), QStringList("Anna"));
+    }
+
+    void readsOnlyWhatChanged()
+    {
+        LibraryDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna"));
+        const QString ben = desk.put(desk.rig, desk.named("Ben"));
+        desk.library.refresh();
+        Profile longer = desk.named("Ben");
+        longer.proToolsVersion = "2026.3";
+        desk.studio.put(ben, encode(longer));
+        desk.studio.files.fail(Call::Read, "Anna", Kind::NoPermission, 100);
+        desk.library.refresh();
+        QCOMPARE(desk.names(), QStringList({"Anna", "Ben"}));
+        QCOMPARE(desk.stored("ben").profile.proToolsVersion, "2026.3");
+    }
+
+    void knowsTheNamesOnAnAbsentDrive()
+    {
+        LibraryDesk desk;
+        desk.studio.workspace.mount("STAGE");
+        desk.put("/Volumes/STAGE/Profiles", desk.named("Vocal Booth"));
+        desk.library.addLocation("/Volumes/STAGE/Profiles", false);
+        desk.settle();
+        QCOMPARE(desk.names(), QStringList("Vocal Booth"));
+        QVERIFY(!desk.library.unavailableLocation("Vocal Booth"));
+
+        desk.studio.workspace.eject("STAGE");
+        desk.library.refresh();
+        QCOMPARE(desk.names(), QStringList());
+        QCOMPARE(desk.library.unavailableLocation("vocal booth")->displayName(),
+                 "Profiles (on STAGE)");
+        const Saved saved = desk.library.add(desk.named("VOCAL BOOTH"));
+        QCOMPARE(saved.how, Saved::Taken);
+        QVERIFY(saved.why.contains("Profiles (on STAGE), which isn't connected right now"));
+        QVERIFY(!desk.studio.files.exists("/Volumes/STAGE"));
+    }
+
+    void whatCantBeReadNowStillExists()
+    {
+        LibraryDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna"));
+        desk.studio.put(desk.rig + "/Ben 2026-03-01 14.05.09.kestovan", "half");
+        desk.library.refresh();
+        desk.studio.put(anna, "half");
+        desk.library.refresh();
+        for (const char *name : {"Anna", "Ben"}) {
+            QVERIFY(!desk.library.isUnknown(name));
+            QCOMPARE(desk.library.add(desk.named(name)).how, Saved::Taken);
+        }
+        QVERIFY(desk.library.isUnknown("Chloe"));
+
+        // Nor does anybody know what lies on a server that was never seen.
+        desk.library.addLocation("/Volumes/SERVER/Profiles", false);
+        QVERIFY(!desk.library.isUnknown("Chloe"));
+    }
+
+    void theOlderCopyDoesntCountWhateverTheClocksSay()
+    {
+        LibraryDesk desk;
+        const QString other = "/Users/anna/Shared";
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.addLocation(other, false);
+        desk.signedIn.made("Anna");
+        QVERIFY(
+            desk.library.edit(desk.stored("Anna"), [](Profile &p) { p.proToolsVersion = "1"; }));
+        desk.studio.files.makePath(other);
+        desk.studio.files.copy(file, other + "/Anna.kestovan");
+        desk.studio.clock.setNow(desk.studio.clock.now().addSecs(-3600));
+        QVERIFY(
+            desk.library.edit(*desk.library.at(file), [](Profile &p) { p.proToolsVersion = "2"; }));
+        desk.library.refresh();
+        QCOMPARE(desk.stored("Anna").file, file);
+    }
+
+    void selectionFollowsWhatIsListed()
+    {
+        LibraryDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna", 1));
+        const QString ben = desk.put(desk.rig, desk.named("Ben", 2));
+        const QString chloe = desk.put(desk.rig, desk.named("Chloe", 3));
+        desk.library.refresh();
+        desk.put(desk.room, desk.named("Room Default", 9)); // newer than everybody's
+        desk.library.refresh();
+        QCOMPARE(desk.library.selectedFile(), chloe);
+        desk.signedIn.become("ANNA");
+        QCOMPARE(desk.library.selectedFile(), anna);
+        desk.library.select(ben);
+        QCOMPARE(desk.library.selectedFile(), ben);
+
+        const QByteArray bytes = desk.studio.get(ben);
+        desk.studio.files.remove(ben);
+        desk.library.refresh();
+        QCOMPARE(desk.library.selectedFile(), anna);
+        desk.studio.put(ben, bytes);
+        desk.library.refresh();
+        QCOMPARE(desk.library.selectedFile(), ben);
+        {
+            const Subscription held = desk.library.hold(ben);
+            desk.studio.files.remove(ben);
+            desk.library.refresh();
+            QCOMPARE(desk.library.selectedProfile()->profile.name, "Ben");
+        }
+        QCOMPARE(desk.library.selectedFile(), anna);
+    }
+
+    void changesOnlyWhatIsUnlocked()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.put(desk.room, desk.named("Room Default"));
+        desk.library.refresh();
+        const auto how = [&](const QString &name, Allowed allowed = Allowed::ByLock) {
+            return desk.library.edit(desk.stored(name), newVersion, allowed).how;
+        };
+        QCOMPARE(how("Anna"), Saved::Locked);
+        QCOMPARE(how("Anna", Allowed::RoomDefault), Saved::Locked);
+        desk.signedIn.setKeySession("anna");
+        QCOMPARE(how("Anna"), Saved::Done);
+        QCOMPARE(how("Anna"), Saved::Same);
+        desk.settings.watchSessions.set(false);
+        QCOMPARE(how("Anna"), Saved::Locked);
+        desk.settings.watchSessions.set(true);
+        desk.signedIn.become("Ben");
+        QCOMPARE(how("Anna"), Saved::Locked);
+
+        desk.signedIn.setKey("Room Default");
+        QCOMPARE(how("Room Default"), Saved::Locked);
+        QCOMPARE(how("Room Default", Allowed::RoomDefault), Saved::Done);
+        const Saved refused = desk.library.trash(desk.stored("Anna"));
+        QVERIFY(refused.why.contains("“kestovan: Anna”"));
+        QVERIFY(desk.studio.files.exists(desk.stored("Anna").file));
+    }
+
+    void keepsWhatOthersChanged()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        desk.signedIn.made("Anna");
+        Profile theirs = desk.named("Anna");
+        theirs.knobMaps = QStringList{"EQ"};
+        desk.studio.put(file, encode(theirs));
+        const Saved saved = desk.library.edit(desk.stored("Anna"), newVersion);
+        QCOMPARE(saved.profile.profile.knobMaps, QStringList{"EQ"});
+        QCOMPARE(saved.profile.profile.proToolsVersion, "2026.3");
+        QCOMPARE(desk.onDisk(file), saved.profile.profile);
+        QCOMPARE(desk.stored("Anna").profile, saved.profile.profile);
+
+        desk.studio.files.remove(file);
+        QCOMPARE(desk.library.edit(saved.profile, [](Profile &p) { p.knobMaps = {}; }).how,
+                 Saved::Failed);
+        QVERIFY(!desk.studio.files.exists(file));
+    }
+
+    void newFilesReplaceNone()
+    {
+        LibraryDesk desk;
+        const Saved first = desk.library.add(desk.named("FOH / Booth"));
+        QCOMPARE(first.profile.file, desk.rig + "/FOH - Booth 2026-03-01 15.05.09.kestovan");
+        const Saved second = desk.library.add(desk.named("FOH : Booth"));
+        QCOMPARE(second.profile.file, desk.rig + "/FOH - Booth 2026-03-01 15.05.09 2.kestovan");
+        QCOMPARE(desk.library.add(desk.named("foh / booth")).how, Saved::Taken);
+        QCOMPARE(desk.names().size(), 2);
+
+        const QString name = profileFileName(desk.named(QString(200, u'録')), QTimeZone::utc());
+        QVERIFY(name.toUtf8().size() <= 255);
+        QVERIFY(name.endsWith(" 2026-03-01 14.05.09.kestovan"));
+    }
+
+    void aMovedFileTakesItsReferencesAlong()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        desk.signedIn.made("Anna");
+        desk.library.select(file);
+        QList<std::pair<ProfileRef, ProfileRef>> told;
+        const auto listening = desk.library.renamed.subscribe(
+            [&](const auto &from, const auto &to) { told.append({from, to}); });
+
+        desk.studio.workspace.mount("STAGE");
+        const Saved moved = desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine");
+        QCOMPARE(moved.how, Saved::Done);
+        desk.settle();
+        const QString now = "/Volumes/STAGE/Mine/Anna.kestovan";
+        QCOMPARE(desk.library.selectedFile(), now);
+        QCOMPARE(told.size(), 1);
+        QCOMPARE(told[0].first.file, file);
+        QCOMPARE(told[0].second.file, now);
+        QVERIFY(!desk.studio.files.exists(file));
+        QCOMPARE(desk.library.locations().last().kind, ProfileLocation::Added);
+
+        QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine").why,
+                 "A file named Anna.kestovan is already in that folder.");
+        QCOMPARE(desk.library.move(desk.stored("Anna"), desk.room).how, Saved::Locked);
+        QVERIFY(desk.studio.files.exists(now));
+    }
+
+    void twoMacsShareAServer()
+    {
+        LibraryDesk desk;
+        const QString server = "/Volumes/SERVER/Profiles";
+        desk.studio.workspace.mount("SERVER");
+        desk.put(server, desk.named("Anna"));
+        Library theirs(desk.common, desk.signedIn); // on the other Mac
+        desk.library.addLocation(server, false);
+        desk.signedIn.made("Anna");
+        Scope scope;
+        const auto look = [&] {
+            for (Library *library : {&desk.library, &theirs}) {
+                library->refresh();
+                desk.studio.await(library->settled(scope));
+            }
+        };
+        look();
+        const StoredProfile asRead = desk.stored("Anna");
+        const auto useEQ = [](Profile &p) { p.knobMaps = QStringList{"EQ"}; };
+        QVERIFY(theirs.edit(asRead, useEQ));
+        QVERIFY(desk.library.edit(asRead, newVersion));
+        look();
+        for (const Library *library : {&desk.library, &theirs}) {
+            const Profile anna = library->storedProfile("Anna")->profile;
+            QCOMPARE(anna.knobMaps, QStringList{"EQ"});
+            QCOMPARE(anna.proToolsVersion, "2026.3");
+        }
+
+        // What the other changed just before is listed once the file lies elsewhere, too.
+        QVERIFY(theirs.edit(*theirs.storedProfile("Anna"), [](Profile &p) { p.knobMaps = {}; }));
+        QVERIFY(desk.library.move(desk.stored("Anna"), server + "/Anna"));
+        look();
+        QCOMPARE(desk.stored("Anna").profile.knobMaps, std::nullopt);
+        // It isn't brought back by whoever still knew it there.
+        QCOMPARE(theirs.edit(asRead, useEQ).how, Saved::Failed);
+        QVERIFY(!desk.studio.files.exists(asRead.file));
+    }
+
+    void earlierVersionsFollowTheirProfile()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna 14.05"), "json");
+        // From before it was noted whose copies these are.
+        const QString oldest = desk.writer.backupFolder() + "/Anna 14.05.json 2025-03-02 12.00.00";
+        desk.studio.put(oldest, encode(desk.named("Anna")));
+        desk.library.takeOverEarlier();
+        desk.library.refresh();
+        for (const char *name : {"Anna", "Zoë", "Anna 14.05"})
+            desk.signedIn.made(name);
+        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), newVersion));
+        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), [](Profile &p) { p.name = "Zoë"; }));
+        QVERIFY(desk.library.move(desk.stored("Zoë"), "/Users/anna/Shared"));
+        const QString now = desk.stored("Zoë").file;
+        const auto backups = desk.writer.backups(now);
+        QCOMPARE(backups.size(), 4);
+        QCOMPARE(backups.last().path, oldest);
+        // Another profile of the old name doesn't get them.
+        desk.put(desk.rig, desk.named("Anna 14.05"), "json");
+        QCOMPARE(desk.writer.backups(file).size(), 0);
+
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.library.restoreProfile(desk.stored("Zoë"), oldest));
+        QCOMPARE(desk.stored("Anna").profile.proToolsVersion, std::nullopt);
+        QCOMPARE(desk.writer.backups(desk.stored("Anna").file).size(), 5);
+    }
+
+    void nothingIsRestoredWhereNoProfileIsAnyMore()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        desk.signedIn.made("Anna");
+        const StoredProfile anna = desk.stored("Anna");
+        QVERIFY(desk.library.edit(anna, newVersion));
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.dialogs.meanwhile = [&] { desk.studio.files.remove(file); };
+        desk.studio.await(
+            desk.library.restoreProfile(anna, desk.writer.backups(file).first().path));
+        QVERIFY(!desk.studio.files.exists(file));
+        QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't restore “Anna”");
+    }
+
+    void namesAreTheSameHoweverTheyAreWritten()
+    {
+        LibraryDesk desk;
+        const QString composed = "Zoë",
+                      decomposed = composed.normalized(QString::NormalizationForm_D);
+        const QString file = desk.put(desk.rig, desk.named(decomposed));
+        desk.library.refresh();
+        QCOMPARE(desk.stored("ZOË").file, file);
+        QCOMPARE(desk.library.add(desk.named(composed)).how, Saved::Taken);
+        desk.library.select(desk.rig + u'/' + composed + ".kestovan");
+        QCOMPARE(desk.library.selectedFile(), file);
+        desk.signedIn.setKeySession(composed);
+        QVERIFY(desk.library.edit(desk.stored(composed), newVersion));
+        // The same profile, though the letters differ in case.
+        QVERIFY(desk.library.edit(desk.stored(composed), [](Profile &p) { p.name = "ZOË"; }));
+        QCOMPARE(desk.names(), QStringList("ZOË"));
+    }
+
+    void aDriveThatHangsHoldsNobodyUp()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.studio.workspace.mount("STAGE");
+        desk.put("/Volumes/STAGE/Profiles", desk.named("Ben"));
+        desk.library.addLocation("/Volumes/STAGE/Profiles", false);
+        desk.settle();
+        QCOMPARE(desk.names(), QStringList({"Anna", "Ben"}));
+        {
+            const Subscription hangs = desk.studio.files.stall("/Volumes/STAGE");
+            QTest::failOnWarning(QRegularExpression(".*"));
+            desk.wait(11000); // what is known of it has grown old
+            desk.library.refresh();
+            desk.wait(1000);
+            QCOMPARE(desk.names(), QStringList("Anna"));
+            QCOMPARE(desk.library.unavailableLocation("Ben")->folder, "/Volumes/STAGE/Profiles");
+            desk.signedIn.made("Ben");
+            QCOMPARE(
+                desk.library
+                    .edit({"/Volumes/STAGE/Profiles/Ben.kestovan", desk.named("Ben")}, newVersion)
+                    .how,
+                Saved::Failed);
+            QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles").how,
+                     Saved::Locked);
+            desk.signedIn.made("Anna");
+            QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles").how,
+                     Saved::Failed);
+            desk.settings.rigFolder.set("/Volumes/STAGE/Studio");
+            desk.library.takeOverEarlier();
+            QCOMPARE(desk.library.add(desk.named("Chloe")).why,
+                     "The folder “STAGE” can't be reached right now.");
+            desk.settings.rigFolder.set({});
+        }
+        desk.settle();
+        QTRY_COMPARE(desk.names(), QStringList({"Anna", "Ben"}));
+    }
+
+    void followsWhatOthersDoInTheFolders()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.library.refresh();
+        int lists = 0;
+        const auto counting = desk.library.changed.subscribe([&] { ++lists; });
+        const auto happens = [&] {
+            for (int turn = 0; turn < 5; ++turn)
+                QTest::qWait(10);
+        };
+        for (int i = 0; i < 10; ++i) {
+            desk.put(desk.rig, desk.named("Ben " + QString::number(i)));
+            happens();
+            desk.wait(100);
+        }
+        QCOMPARE(lists, 0);
+        desk.wait(400);
+        QCOMPARE(lists, 1);
+        QCOMPARE(desk.names().size(), 11);
+
+        Profile changed = desk.named("Ben 3");
+        changed.proToolsVersion = "2026.3"; // in a file that came later
+        desk.put(desk.rig, changed);
+        happens();
+        desk.wait(400);
+        QCOMPARE(desk.stored("Ben 3").profile.proToolsVersion, "2026.3");
+    }
+
+    void takesOverProfilesOfEarlierVersions()
+    {
+        LibraryDesk desk;
+        const QString old = "/Users/anna/Library/Application Support/Kestovan/Profiles";
+        desk.put(desk.rig, desk.named("Booth 14.05"), "json");
+        desk.put(desk.rig, desk.named("Twin"), "json");
+        desk.put(desk.rig, desk.named("Twin"));
+        desk.studio.put(desk.rig + "/notes.json", "{}");
+        desk.put(old, desk.named("Vocals"), "json");
+        desk.studio.put(old + "/notes.json", "another");
+        desk.library.takeOverEarlier();
+        QCOMPARE(desk.studio.files.list(desk.rig),
+                 QStringList({"Booth 14.05.kestovan", "Twin.json", "Twin.kestovan", "Vocals.json",
+                              "notes.json"}));
+        QCOMPARE(desk.studio.files.list(old), QStringList("notes.json"));
+        QCOMPARE(desk.writer.backups(desk.rig + "/Booth 14.05.kestovan").size(), 1);
+        desk.library.takeOverEarlier();
+        QVERIFY(desk.studio.files.exists(desk.rig + "/Vocals.kestovan"));
+    }
+
+    void anEarlierExtensionGoesAfterASave()
+    {
+        LibraryDesk desk;
+        const QString file = desk.put(desk.rig, desk.named("Anna 14.05"), "json");
+        desk.library.refresh();
+        desk.signedIn.made("Anna 14.05");
+        desk.library.select(file);
+        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), newVersion));
+        QVERIFY(desk.studio.files.exists(file));
+        desk.wait(300);
+        QCOMPARE(desk.library.selectedFile(), desk.rig + "/Anna 14.05.kestovan");
+        QVERIFY(!desk.studio.files.exists(file));
+    }
+};
+
+QTEST_GUILESS_MAIN(LibraryTest)
+#include "LibraryTest.moc"
