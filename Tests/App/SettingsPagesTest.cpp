@@ -1,5 +1,6 @@
 #include "App/AppDesk.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
+#include "Layout/InStyle.h"
 #include "Studio/FurnishedStudio.h"
 
 // A page, and what a person can do there.
@@ -245,5 +246,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(SettingsPagesTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<SettingsPagesTest>(argc, argv);
+}
 #include "SettingsPagesTest.moc"

@@ -4,6 +4,7 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 #include "Studio/Samples/BounceSample.h"
 #include "Studio/Samples/SessionSample.h"
 
@@ -302,5 +303,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(TemplateHelperTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<TemplateHelperTest>(argc, argv);
+}
 #include "TemplateHelperTest.moc"

@@ -1,6 +1,6 @@
 #include "KestovanApp/Layout/Pieces.h"
-#include "KestovanApp/Layout/Style.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 
 #include <QAbstractItemModelTester>
 #include <QLineEdit>
@@ -173,6 +173,70 @@ private Q_SLOTS:
         QCOMPARE(view.selectionModel()->selectedRows(), QModelIndexList{view.model()->index(0, 0)});
     }
 
+    // A value in a row is typed from the row's menu, and the keyboard is at the row again.
+    void aFieldInARowGivesTheKeyboardBack()
+    {
+        QStringList typed;
+        List list{.name = "Rows", .rows = rows({"a", "b"})};
+        const Handler<void(QString)> edit([&](const QString &text) { typed << text; });
+        for (Row &row : list.rows)
+            row = {.id = row.id,
+                   .make = Handler<Cell(int)>([edit](int) {
+                       return Cell{
+                           .lines = {{"Level"}},
+                           .trailing = {{.text = "1", .width = 60, .edit = edit, .name = "Level"}}};
+                   })};
+        RowList view;
+        view.set(list);
+        present(view);
+        view.setFocus();
+        press(Qt::Key_End);
+        for (const auto end : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Tab}) {
+            press(Qt::Key_Down, Qt::AltModifier);
+            press(Qt::Key_Down);
+            press(Qt::Key_Return);
+            auto *field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+            QVERIFY(field);
+            QCOMPARE(field->parentWidget()->mapToGlobal(field->geometry().topRight()).x(),
+                     view.mapToGlobal(QPoint(view.viewport()->width() - Theme::margin - 1, 0)).x());
+            QTest::keyClicks(field, "27");
+            press(end);
+            QCOMPARE(QApplication::focusWidget(), &view);
+            QCOMPARE(view.rows().row(view.currentIndex()).id, "b");
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+        QCOMPARE(typed, (QStringList{"27", "27"}));
+    }
+
+    // In a list whose state decides about clicks, too, and when what it stands on is given up.
+    void theKeyboardsPlaceShowsAndStays()
+    {
+        RowList view;
+        List list{.name = "Rows", .rows = rows({"a", "b", "c", "d"}), .selected = QStringList()};
+        list.click = [&](const QString &id, Qt::KeyboardModifiers) {
+            if (!list.selected->removeOne(id)) *list.selected << id;
+            view.set(List(list));
+        };
+        view.set(list);
+        view.resize(300, 200);
+        present(view);
+        view.setFocus();
+        press(Qt::Key_Home);
+        const QImage first = view.grab().toImage();
+        press(Qt::Key_Down);
+        QVERIFY(view.grab().toImage() != first);
+        press(Qt::Key_Space);
+        press(Qt::Key_Down);
+        press(Qt::Key_Space);
+        QCOMPARE(*list.selected, (QStringList{"b", "c"}));
+        press(Qt::Key_Space);
+        QCOMPARE(*list.selected, QStringList{"b"});
+        QCOMPARE(view.rows().row(view.currentIndex()).id, "c");
+        list.selected = QStringList{"d"};
+        view.set(list);
+        QCOMPARE(view.rows().row(view.currentIndex()).id, "d");
+    }
+
     void aMarkCanBePressed()
     {
         int pressed = 0;
@@ -198,9 +262,6 @@ private Q_SLOTS:
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    application.setStyle(new Style);
-    ListsTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runInStyle<ListsTest>(argc, argv);
 }
 #include "ListsTest.moc"

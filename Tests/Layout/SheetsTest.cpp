@@ -1,8 +1,8 @@
 #include "KestovanApp/Layout/Sheets.h"
 #include "Fixtures/TestStudio.h"
-#include "KestovanApp/Layout/Style.h"
 #include "KestovanKit/Base/Start.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -142,9 +142,6 @@ private Q_SLOTS:
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    application.setStyle(new Style);
-    SheetsTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runInStyle<SheetsTest>(argc, argv);
 }
 #include "SheetsTest.moc"

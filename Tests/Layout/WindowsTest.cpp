@@ -1,8 +1,9 @@
-#include "KestovanApp/Layout/Style.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 #include "Layout/SampleMainWindow.h"
 #include "Layout/SampleRigsWindow.h"
 
+#include <QAccessible>
 #include <QCheckBox>
 #include <QDropEvent>
 #include <QLineEdit>
@@ -260,14 +261,46 @@ private Q_SLOTS:
         QVERIFY(button->isChecked()); // until the state says otherwise
         entries[0]->trigger();
         QCOMPARE(done, 3);
+        auto *reader = QAccessible::queryAccessibleInterface(button)->actionInterface();
+        reader->doAction(QAccessibleActionInterface::toggleAction());
+        QCOMPARE(done, 4);
+        QVERIFY(button->isChecked());
+    }
+
+    // A banner comes up while somebody works in a list: their Return isn't its answer.
+    void returnPressesOnlyTheDefaultButtonThatIsMeant()
+    {
+        QStringList done;
+        const auto action = [&done](const QString &title, bool isDefault = false) {
+            return Action{
+                .title = title, .run = [&done, title] { done << title; }, .isDefault = isDefault};
+        };
+        Pane window;
+        const auto show = [&](const QList<Part> &page) {
+            window.set(column(
+                QList<Part>{Part(banner({.text = "Restart?",
+                                         .actions = {action("Not Now"), action("Restart", true)}}),
+                                 "banner"),
+                            List{.name = "Rows", .rows = rows({"a", "b"})}} +
+                page));
+        };
+        show({});
+        present(window);
+        const auto pressAt = [&](QWidget *where) {
+            where->setFocus();
+            press(Qt::Key_Return);
+            return std::exchange(done, {});
+        };
+        QCOMPARE(pressAt(listOf(window, "Rows")), QStringList());
+        QCOMPARE(pressAt(titled<QPushButton>(&window, "Not Now")), QStringList{"Restart"});
+        show({action("Other"), action("Save", true)});
+        QCOMPARE(pressAt(titled<QPushButton>(&window, "Other")), QStringList{"Save"});
+        QCOMPARE(pressAt(titled<QPushButton>(&window, "Not Now")), QStringList{"Restart"});
     }
 };
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    application.setStyle(new Style);
-    WindowsTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runInStyle<WindowsTest>(argc, argv);
 }
 #include "WindowsTest.moc"

@@ -1,5 +1,6 @@
 #include "KestovanLoader/LoaderView.h"
 #include "KestovanApp/Layout/Symbol.h"
+#include "Layout/InStyle.h"
 
 #include <QApplication>
 #include <QTest>
@@ -66,5 +67,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(LoaderViewTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<LoaderViewTest>(argc, argv);
+}
 #include "LoaderViewTest.moc"

@@ -1,7 +1,7 @@
 #include "StudioPanel/StudioPanel.h"
 
 #include "Fixtures/TestStudio.h"
-#include "KestovanApp/Layout/Style.h"
+#include "Layout/InStyle.h"
 #include "Studio/FurnishedStudio.h"
 #include "Studio/Samples/MainAppSample.h"
 #include "Studio/StudioSeat.h"
@@ -44,8 +44,6 @@ class StudioPanelTest : public QObject {
     };
 
 private Q_SLOTS:
-    void initTestCase() { qApp->setStyle(new Style); }
-
     void worksInProTools()
     {
         Desk desk;
@@ -105,5 +103,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(StudioPanelTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<StudioPanelTest>(argc, argv);
+}
 #include "StudioPanelTest.moc"

@@ -1,6 +1,7 @@
 #include "StudioPrograms/ProgramDesk.h"
 
 #include "KestovanApp/App/StatusMenu.h"
+#include "Layout/InStyle.h"
 
 #include <QDirIterator>
 

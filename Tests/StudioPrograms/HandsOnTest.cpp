@@ -1,4 +1,5 @@
 #include "KestovanApp/App/StatusMenu.h"
+#include "Layout/InStyle.h"
 #include "StudioPrograms/ProgramDesk.h"
 
 #include <QJsonArray>

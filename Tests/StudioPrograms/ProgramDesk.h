@@ -2,7 +2,6 @@
 
 #include "Fixtures/TestStudio.h"
 #include "KestovanApp/Features/Main/ProfileMenu.h"
-#include "KestovanApp/Layout/Style.h"
 #include "Layout/Hands.h"
 #include "Mac/Plist.h"
 #include "Studio/FurnishedStudio.h"
@@ -111,14 +110,3 @@ struct ProgramDesk : TestStudio {
 
     std::unique_ptr<StudioPrograms> programs;
 };
-
-// A test of these needs an application with the programs' own style.
-template <class Test>
-int runInStyle(int argc, char **argv)
-{
-    QApplication application(argc, argv);
-    application.setStyle(new Style);
-    application.setQuitOnLastWindowClosed(false);
-    Test test;
-    return QTest::qExec(&test, argc, argv);
-}

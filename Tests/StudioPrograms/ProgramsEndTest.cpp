@@ -1,6 +1,7 @@
 #include "KestovanApp/App/StatusMenu.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
+#include "Layout/InStyle.h"
 #include "StudioPrograms/ProgramDesk.h"
 
 // Whatever is under way, windows can be closed and the program can be ended, and nothing is left

@@ -15,25 +15,19 @@ namespace {
 
 template <class Base>
 class Button : public Base {
+    static constexpr bool isTick = std::is_same_v<Base, QCheckBox>;
+
 public:
     Button()
     {
-        QObject::connect(this, &Base::clicked, this, [this] {
-            if (now.checked) this->setChecked(*now.checked); // the state decides, not the press
-            // QPushButton::setMenu would wait in an event loop of its own.
-            if (!now.submenu.isEmpty()) {
-                m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
-                if (const auto run = now.run) run();
-                return;
-            }
-            if (now.menu)
-                return openMenu(this, this->mapToGlobal(QPoint(0, this->height())), now.menu());
-            if (!now.popover.isEmpty()) return m_popover->open();
-            const auto run = now.run; // this may go with what it does
-            if (auto *popover = dynamic_cast<Popover *>(this->window()); popover && !now.checked)
-                popover->finish();
-            if (run) run();
-        });
+        if constexpr (isTick)
+            QObject::connect(this, &Base::toggled, this, [this](bool on) { // by whatever hand
+                if (on == *now.checked) return;
+                this->setChecked(*now.checked); // the state decides, not the press
+                press();
+            });
+        else
+            QObject::connect(this, &Base::clicked, this, [this] { press(); });
     }
 
     void set(const Action &action)
@@ -57,7 +51,7 @@ public:
                                             : symbolOnly                ? Tone::Secondary
                                                                         : Tone::Normal));
         this->setChecked(action.checked.value_or(false));
-        if constexpr (std::is_same_v<Base, QPushButton>) {
+        if constexpr (!isTick) {
             this->setFlat(symbolOnly || action.look == Action::Bare || action.look == Action::Note);
             this->setAutoDefault(false);
             this->setDefault(action.isDefault && action.enabled);
@@ -85,6 +79,23 @@ protected:
     }
 
 private:
+    void press()
+    {
+        // QPushButton::setMenu would wait in an event loop of its own.
+        if (!now.submenu.isEmpty()) {
+            m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
+            if (const auto run = now.run) run();
+            return;
+        }
+        if (now.menu)
+            return openMenu(this, this->mapToGlobal(QPoint(0, this->height())), now.menu());
+        if (!now.popover.isEmpty()) return m_popover->open();
+        const auto run = now.run; // this may go with what it does
+        if (auto *popover = dynamic_cast<Popover *>(this->window()); popover && !isTick)
+            popover->finish();
+        if (run) run();
+    }
+
     // Qt moves the focus on from a button that is disabled, if only for a moment. It comes back
     // unless the person has moved it since.
     void enable(bool on)

@@ -319,20 +319,38 @@ QSize Pane::fitting(int width) const
 
 void Pane::focusFirst()
 {
-    QWidget *found = findChild<QLineEdit *>();
-    if (auto *edit = qobject_cast<QLineEdit *>(found)) edit->selectAll();
-    if (!found) found = findChild<QAbstractItemView *>();
-    for (auto *button : findChildren<QPushButton *>())
-        if (!found && button->isDefault()) found = button;
-    if (found) found->setFocus();
+    QWidget *field = nullptr, *list = nullptr, *button = nullptr;
+    for (QWidget *view : inOrder()) {
+        QWidget *widget = view->focusProxy() ? view->focusProxy() : view;
+        if (!field) field = qobject_cast<QLineEdit *>(widget);
+        if (!list) list = qobject_cast<QAbstractItemView *>(widget);
+        const auto *push = qobject_cast<QPushButton *>(widget);
+        if (!button && push && push->isDefault()) button = widget;
+    }
+    if (field) static_cast<QLineEdit *>(field)->selectAll();
+    if (QWidget *first = field ? field : list ? list : button) first->setFocus();
 }
 
-// Windows lack what dialogs have: Return presses the default button.
+// The panel that a widget lies in, else all that stands in its window.
+const Pane *Pane::panelAround(const QWidget *widget)
+{
+    const Pane *found = nullptr;
+    for (; widget && !(found && found->m_now.ground == Group::Panel);
+         widget = widget->isWindow() ? nullptr : widget->parentWidget())
+        if (const auto *pane = dynamic_cast<const Pane *>(widget)) found = pane;
+    return found;
+}
+
+// Windows lack what dialogs have: Return presses the default button. That of a panel, such as a
+// banner, isn't meant by a key that is pressed elsewhere.
 void Pane::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        for (auto *button : window()->findChildren<QPushButton *>())
-            if (button->isDefault() && button->isVisible() && button->window() == window())
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool anywhere = !window()->focusWidget();
+    if (enter && panelAround(this) == this)
+        for (auto *button : findChildren<QPushButton *>())
+            if (button->isDefault() && button->isVisible() && button->window() == window() &&
+                (anywhere || panelAround(button) == this))
                 return button->click();
     QWidget::keyPressEvent(event);
 }

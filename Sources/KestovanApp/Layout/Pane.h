@@ -25,6 +25,7 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
+    static const Pane *panelAround(const QWidget *widget);
     void prepareLayout();
     void remove(QWidget *view, bool own);
     void orderTabs();

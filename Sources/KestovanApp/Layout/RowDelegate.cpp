@@ -212,14 +212,22 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
         option.rect.adjust(Theme::step + 2, 1, -Theme::step - 2, -1);
     view->style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, view);
     // Elsewhere the selection shows where the keyboard is.
-    const bool hasKeyboard = option.state & QStyle::State_HasFocus &&
-                             view->selectionMode() == QAbstractItemView::NoSelection;
+    const bool hasKeyboard = view->hasFocus() && view->currentIndex().row() == index.row();
     const bool isAsked = asked.isValid() && asked.row() == index.row();
     if (!chosen && (hasKeyboard || isAsked)) {
         painter->setRenderHint(QPainter::Antialiasing);
         painter->setPen(QPen(washed(theme.link, 0.6), 2));
         painter->setBrush(Qt::NoBrush);
-        painter->drawRoundedRect(option.rect.adjusted(1, 1, -1, -1), Theme::radius, Theme::radius);
+        // One for the whole row of a table.
+        const auto place = option.viewItemPosition;
+        const bool goesOn = place == QStyleOptionViewItem::Beginning,
+                   isEnd = place == QStyleOptionViewItem::End;
+        const bool isMiddle = place == QStyleOptionViewItem::Middle;
+        painter->setClipRect(option.rect);
+        painter->drawRoundedRect(
+            option.rect.adjusted(isEnd || isMiddle ? -20 : 1, 1, goesOn || isMiddle ? 20 : -1, -1),
+            Theme::radius, Theme::radius);
+        painter->setClipping(false);
     }
 
     const auto drawTick = [&](const QRect &where, bool on, bool enabled) {
@@ -288,6 +296,13 @@ void RowDelegate::drawLines(QPainter *painter, const Cell &cell, const QRect &wh
             x += capsuleWidth(cell.capsules[c]) + 4;
         }
     }
+}
+
+QRect RowDelegate::placeOf(qsizetype trailing, const QModelIndex &index, const QRect &row) const
+{
+    QStyleOptionViewItem option;
+    option.rect = row;
+    return Places(option, modelOf(index).cell(index)).trailing.value(trailing);
 }
 
 bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,

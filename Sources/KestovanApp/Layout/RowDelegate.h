@@ -26,6 +26,8 @@ public:
     void setEditorData(QWidget *editor, const QModelIndex &index) const override;
     void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
                               const QModelIndex &index) const override;
+    // Where in its row a trailing part stands.
+    QRect placeOf(qsizetype trailing, const QModelIndex &index, const QRect &row) const;
 
 private:
     void drawLines(QPainter *painter, const Cell &cell, const QRect &where, bool bright,

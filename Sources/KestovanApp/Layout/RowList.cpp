@@ -19,7 +19,6 @@ RowList::RowList()
     setFrameShape(QFrame::NoFrame);
     viewport()->setAutoFillBackground(false);
     setRootIsDecorated(false);
-    setAllColumnsShowFocus(true);
     setVerticalScrollMode(ScrollPerPixel);
     setEditTriggers(EditKeyPressed | SelectedClicked);
     header()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
@@ -56,7 +55,8 @@ RowList::RowList()
     });
 }
 
-// The field lies over the row and scrolls with it. Escape gives up what was typed.
+// The field lies over the row and scrolls with it. Return and Escape give the keyboard back to the
+// row; Escape gives up what was typed.
 void RowList::openField(const Trailing &part, const QRect &where)
 {
     auto *field = new QLineEdit(part.text, viewport());
@@ -69,12 +69,14 @@ void RowList::openField(const Trailing &part, const QRect &where)
         field->deleteLater();
         if (typed) edit(field->text());
     });
+    connect(field, &QLineEdit::returnPressed, this, [this] { setFocus(); });
     auto *escape = new QShortcut(Qt::Key_Escape, field);
     escape->setContext(Qt::WidgetShortcut);
-    connect(escape, &QShortcut::activated, field, [field] {
+    connect(escape, &QShortcut::activated, this, [this, field] {
         field->setModified(false);
-        field->deleteLater();
+        setFocus();
     });
+    setTabOrder(this, field);
     field->selectAll();
     field->show();
     field->setFocus();
@@ -158,6 +160,9 @@ void RowList::arrange()
     const QPersistentModelIndex top = indexAt({0, 0});
     const int offset = visualRect(top).top();
     const bool scrolled = verticalScrollBar()->value() > 0;
+    QSet<QString> before; // chosen
+    for (const QModelIndex &row : selectionModel()->selectedRows())
+        before << m_model.row(row).id;
     selectionModel()->clearSelection(); // Qt takes long to lead thousands of them through changes
     const bool own = !m_now.sorted && !m_now.columns.isEmpty();
     const int column = own ? header()->sortIndicatorSection() : -1;
@@ -172,7 +177,7 @@ void RowList::arrange()
         setUniformRowHeights(uniform);
         scheduleDelayedItemsLayout();
     }
-    select();
+    select(before);
     executeDelayedItemsLayout();
     if (scrolled && top.isValid())
         verticalScrollBar()->setValue(verticalScrollBar()->value() + visualRect(top).top() -
@@ -180,11 +185,18 @@ void RowList::arrange()
     m_arranging = false;
 }
 
-void RowList::select()
+// The keyboard follows what was chosen anew, and stays where something was given up.
+void RowList::select(const QSet<QString> &before)
 {
     QItemSelection selection;
+    QModelIndex fresh;
     const QSet<QString> ids(m_selected.begin(), m_selected.end());
-    const auto chosen = [&](int row) { return ids.contains(m_model.rows()[row].id); };
+    const auto chosen = [&](int row) {
+        const QString &id = m_model.rows()[row].id;
+        if (!ids.contains(id)) return false;
+        if (!fresh.isValid() && !before.contains(id)) fresh = m_model.index(row, 0);
+        return true;
+    };
     for (int row = 0; row < m_model.rowCount() && !ids.isEmpty(); ++row) {
         const int first = row;
         while (row < m_model.rowCount() && chosen(row))
@@ -194,9 +206,8 @@ void RowList::select()
                              m_model.index(row - 1, m_model.columnCount() - 1));
     }
     selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
-    if (!selection.isEmpty() && !selectionModel()->isSelected(currentIndex()))
-        selectionModel()->setCurrentIndex(selection.first().topLeft(),
-                                          QItemSelectionModel::NoUpdate);
+    if (fresh.isValid() && !selectionModel()->isSelected(currentIndex()))
+        selectionModel()->setCurrentIndex(fresh, QItemSelectionModel::NoUpdate);
 }
 
 void RowList::selectionChanged(const QItemSelection &now, const QItemSelection &before)
@@ -225,13 +236,26 @@ void RowList::contextMenuEvent(QContextMenuEvent *event)
     showMenu(event->globalPos(), byKeyboard ? currentIndex() : indexAt(event->pos()), byKeyboard);
 }
 
-Handler<void()> RowList::editing(const Trailing &part, const QModelIndex &row)
+QList<Action> RowList::controlsOf(const QModelIndex &index)
 {
-    const QRect place = visualRect(row);
-    const int width = qMax(part.width, 80);
-    return [this, part, where = QRect(place.center().x(), place.top(), width, place.height())] {
-        openField(part, where);
-    };
+    QList<Action> controls;
+    const Cell cell = m_model.cell(index);
+    for (int i = 0; i < cell.trailing.size(); ++i) {
+        const Trailing &part = cell.trailing[i];
+        if (!part.isControl()) continue;
+        Action control{.title = part.name,
+                       .run = part.run,
+                       .enabled = part.enabled,
+                       .checked = part.checked,
+                       .submenu = part.menu ? part.menu() : QList<Action>()};
+        if (part.edit)
+            control.run = [this, part, index = QPersistentModelIndex(index), i] {
+                if (index.isValid())
+                    openField(part, m_delegate.placeOf(i, index, visualRect(index)));
+            };
+        controls << control;
+    }
+    return controls;
 }
 
 void RowList::showColumnMenu(const QPoint &where)
@@ -256,13 +280,7 @@ void RowList::showMenu(const QPoint &where, const QModelIndex &row, bool byKeybo
     ids.prepend(id);
     QList<Action> actions;
     for (int column = 0; column < m_model.columnCount(); ++column)
-        for (const Trailing &part : m_model.cell(m_model.index(row.row(), column)).trailing)
-            if (part.isControl())
-                actions << Action{.title = part.name,
-                                  .run = part.edit ? editing(part, row) : part.run,
-                                  .enabled = part.enabled,
-                                  .checked = part.checked,
-                                  .submenu = part.menu ? part.menu() : QList<Action>()};
+        actions << controlsOf(m_model.index(row.row(), column));
     const QList<Action> others = m_now.menu ? m_now.menu(ids) : QList<Action>();
     if (!actions.isEmpty() && !others.isEmpty()) actions << Action();
     if (!columns.isEmpty() && !(actions + others).isEmpty()) columns.prepend(Action());

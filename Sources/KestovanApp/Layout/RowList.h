@@ -30,9 +30,9 @@ private:
     QHash<QString, Cell> cellsInSight() const;
     void showSorting();
     void showColumnMenu(const QPoint &where);
-    void select();
+    void select(const QSet<QString> &before);
     void openField(const Trailing &part, const QRect &where);
-    Handler<void()> editing(const Trailing &part, const QModelIndex &row);
+    QList<Action> controlsOf(const QModelIndex &index);
     void showMenu(const QPoint &where, const QModelIndex &row, bool byKeyboard);
     void click(const QModelIndex &index, Qt::KeyboardModifiers modifiers);
     bool selectsByClick() const { return m_now.click && !m_now.select; }

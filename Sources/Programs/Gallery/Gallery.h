@@ -1,24 +1,18 @@
 #pragma once
 
-#include <QDir>
 #include <QWidget>
 
-// Takes pictures of windows as they are now, with the sheet that is open on them.
+// Is shown every window of the programs in its telling states, with the sheet that is open on it.
 class Gallery {
 public:
-    Gallery(QDir folder, QString suffix) : m_folder(std::move(folder)), m_suffix(std::move(suffix))
-    {
-    }
-    void take(const QString &name, QWidget &window) const;
-
-private:
-    const QDir m_folder;
-    const QString m_suffix;
+    virtual ~Gallery() = default;
+    virtual void take(const QString &name, QWidget &window) = 0;
+    void visit();
 };
 
-// Each window in its telling states.
 void loaderPictures(Gallery &gallery);
 void mainPictures(Gallery &gallery);
+void sheetPictures(Gallery &gallery);
 void settingsPictures(Gallery &gallery);
 void profileTabPictures(Gallery &gallery);
 void pluginsPictures(Gallery &gallery);

@@ -1,6 +1,7 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "App/Console/ConsoleDesk.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 
 #include <QAccessible>
 
@@ -312,5 +313,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(ConsoleWindowTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<ConsoleWindowTest>(argc, argv);
+}
 #include "ConsoleWindowTest.moc"

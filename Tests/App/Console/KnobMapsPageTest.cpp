@@ -1,6 +1,7 @@
 #include "App/Console/ConsoleDesk.h"
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 #include "Studio/Samples/EuControlSample.h"
 #include "Studio/Samples/KnobMapSample.h"
 
@@ -158,5 +159,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(KnobMapsPageTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<KnobMapsPageTest>(argc, argv);
+}
 #include "KnobMapsPageTest.moc"

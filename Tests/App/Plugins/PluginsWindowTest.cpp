@@ -1,8 +1,8 @@
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "App/Plugins/RigsDesk.h"
 #include "KestovanApp/Features/Plugins/PluginCells.h"
-#include "KestovanApp/Layout/Style.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 #include "Studio/Samples/UniversalAudioSamples.h"
 
 #include <QHeaderView>
@@ -284,9 +284,6 @@ private Q_SLOTS:
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    application.setStyle(new Style);
-    PluginsWindowTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runInStyle<PluginsWindowTest>(argc, argv);
 }
 #include "PluginsWindowTest.moc"

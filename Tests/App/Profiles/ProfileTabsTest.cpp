@@ -3,6 +3,7 @@
 #include "KestovanApp/Features/Profile/EuConTab.h"
 #include "KestovanApp/Features/Profile/FinderTab.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
+#include "Layout/InStyle.h"
 #include "Studio/Samples/EuControlSample.h"
 
 class ProfileTabsTest : public QObject {
@@ -167,5 +168,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(ProfileTabsTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<ProfileTabsTest>(argc, argv);
+}
 #include "ProfileTabsTest.moc"

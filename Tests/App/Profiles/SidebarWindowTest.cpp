@@ -2,6 +2,7 @@
 #include "KestovanApp/Features/Main/MainWindow.h"
 #include "KestovanApp/Model/Preferences/ProfileEdits.h"
 #include "Layout/Hands.h"
+#include "Layout/InStyle.h"
 
 #include <QContextMenuEvent>
 #include <QLineEdit>
@@ -138,5 +139,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(SidebarWindowTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<SidebarWindowTest>(argc, argv);
+}
 #include "SidebarWindowTest.moc"

@@ -1,5 +1,6 @@
 #include "App/DayDesk.h"
 #include "KestovanApp/Features/Main/MainWindow.h"
+#include "Layout/InStyle.h"
 
 // What people do every day never waits for a server that has stopped answering.
 class SlowServerTest : public QObject {
@@ -46,5 +47,8 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(SlowServerTest)
+int main(int argc, char **argv)
+{
+    return runInStyle<SlowServerTest>(argc, argv);
+}
 #include "SlowServerTest.moc"

@@ -11,6 +11,7 @@ HelpWindow::HelpWindow(AppModel &model) : m_model(model)
     setMinimumSize(640, 500);
     setFrameShape(NoFrame);
     setOpenLinks(false);
+    setFocus(); // else the keys scroll only once it was clicked
     document()->setDocumentMargin(2 * Theme::margin);
     connect(this, &QTextBrowser::anchorClicked, this, [this](const QUrl &link) { follow(link); });
 }

@@ -79,7 +79,7 @@ Sheet checklistSheet(AppModel &model, const ChecklistSheet &now)
                     {.title = "Check Again",
                      .run = again,
                      .help = "Read Pro Tools' preferences again"}},
-        .cancel = again,
+        .cancel = close,
         .width = 680};
     if (model.proTools.now().running)
         sheet.buttons << Action{.title = "Restart Pro Tools & Load All",

@@ -11,7 +11,12 @@ namespace {
 Line status(const SettingRows &rows)
 {
     QString text = "Pro Tools is closed. Ready to load preferences.", symbol = "checkmark.circle";
-    if (rows.bannerAsks) {
+    const Waiting waiting = rows.model.loading.waiting();
+    if (rows.bannerAsks && (waiting.load || waiting.restart)) {
+        text = "What the banner above tells comes first - it's about this profile, so loading "
+               "waits for it.";
+        symbol = "arrow.up.circle";
+    } else if (rows.bannerAsks) {
         text = "Answer the question in the banner above first - it's about this profile, so "
                "loading waits for it.";
         symbol = "arrow.up.circle";
