@@ -99,7 +99,7 @@ private Q_SLOTS:
         Song song(path, bounce);
         const auto date = song.studio.files.info(path)->modified;
         const qint64 start = song.editor.bounceMix(path).blockStart;
-        const auto backup = song.editor.apply(edit, path);
+        const auto backup = song.editor.apply(edit, path).backup;
         QCOMPARE(backup.has_value(), !changes.isEmpty());
         if (!backup) QCOMPARE(song.studio.files.info(path)->modified, date);
 
@@ -122,8 +122,10 @@ private Q_SLOTS:
     {
         QFETCH(QString, folder);
         Song song(path, {.folder = {"Users", "anna"}, .fileName = "Final"});
-        const auto backup = song.editor.apply(
-            {.subfolder = folder, .clearSavedFolder = true, .padToFrame = true}, path);
+        const auto backup =
+            song.editor
+                .apply({.subfolder = folder, .clearSavedFolder = true, .padToFrame = true}, path)
+                .backup;
         QCOMPARE(song.studio.get(*backup), song.file);
 
         BounceMix expected = song.editor.bounceMix(path);
@@ -182,7 +184,8 @@ private Q_SLOTS:
     void putsBackWhatDidntRevert()
     {
         Song song(path, {});
-        const QString backup = *song.editor.setBounceDestination(Destination::Prompt, path);
+        const QString backup =
+            *song.editor.apply({.destination = Destination::Prompt}, path).backup;
         const QByteArray changed = song.studio.get(path);
         song.studio.files.damage("Song/Song.ptx");
         QCOMPARE(failureOf([&] { SessionEditor::revert(song.writer, path, backup); }),

@@ -45,7 +45,7 @@ class ProgramsEndTest : public QObject {
                  desk.model().showing.open(Window::Console);
                  desk.await(console.open(song));
                  console.document.rename(1, "Renamed");
-                 desk.model().run(console.saving.saveNow(), "Save");
+                 desk.model().run(console.saving.save(), "Save");
              }},
             {"a rig move",
              [](ProgramDesk &desk) {

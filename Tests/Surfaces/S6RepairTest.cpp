@@ -30,7 +30,7 @@ private Q_SLOTS:
         const auto repair = blank.planRepair(studio.mac, {});
         QCOMPARE(repair.report.summary(),
                  "The track names were still there; their tables are put back in order.");
-        QVERIFY(S6Session::apply(writer, repair).endsWith("before S6 repair"));
+        QVERIFY(S6Session::apply(writer, repair).backup->endsWith("before S6 repair"));
         const S6Session mended = S6Session::open(studio.mac, path);
         QVERIFY(!mended.hasBlankLookupTables());
         QCOMPARE(mended.original, before);

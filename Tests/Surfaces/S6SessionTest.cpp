@@ -135,7 +135,7 @@ private Q_SLOTS:
             const S6Session session = opened(studio, file);
             S6::Surface wanted = session.original;
             (*edit)(wanted, session);
-            const auto backup = session.write(studio.mac, writer, wanted);
+            const auto backup = session.write(studio.mac, writer, wanted).backup;
             QVERIFY2(backup && backup->endsWith(" · before S6 editor"), qPrintable(edit.key()));
             QCOMPARE(studio.get(*backup), file);
 
@@ -166,7 +166,7 @@ private Q_SLOTS:
         TestStudio studio;
         SafeWriter writer(studio.mac);
         const S6Session session = opened(studio);
-        QVERIFY(!session.write(studio.mac, writer, session.original));
+        QVERIFY(!session.write(studio.mac, writer, session.original).backup);
         QVERIFY(writer.backups(path).isEmpty());
 
         // What the editor doesn't understand stays beside what it changes.
@@ -265,7 +265,7 @@ private Q_SLOTS:
         QCOMPARE(fresh.original.layouts, {(S6::Layout{"Title Layout", 0, {}})});
         QVERIFY(fresh.original.locks.isEmpty() && fresh.original.knobMaps.isEmpty());
         QVERIFY(!fresh.openLayout);
-        QVERIFY(!fresh.write(studio.mac, writer, fresh.original));
+        QVERIFY(!fresh.write(studio.mac, writer, fresh.original).backup);
 
         S6::Surface wanted = fresh.original;
         wanted.layouts[0].strips[3] = track(fresh, "Café Choir");
@@ -347,7 +347,7 @@ private Q_SLOTS:
         const QByteArray first = studio.get(path);
         S6::Surface wanted = session.original;
         wanted.locks.clear();
-        const QString backup = *session.write(studio.mac, writer, wanted);
+        const QString backup = *session.write(studio.mac, writer, wanted).backup;
         const QByteArray second = studio.get(path);
         studio.clock.advance(std::chrono::minutes(1));
         SessionEditor::revert(writer, path, backup);

@@ -6,7 +6,7 @@
 #include "KestovanApp/Model/Following/RunFollower.h"
 #include "KestovanApp/Model/Loading/Draft.h"
 #include "KestovanApp/Model/Plugins/OtherRig.h"
-#include "KestovanApp/Model/TemplateHelperState.h"
+#include "KestovanApp/Model/Sessions/TemplateHelperState.h"
 #include "KestovanApp/Model/Updates.h"
 
 // Makes the owners of the program's state, connects their events and starts the program. Each

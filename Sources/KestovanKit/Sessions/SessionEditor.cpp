@@ -25,33 +25,31 @@ QByteArray existing(const SafeWriter &writer, const QString &path)
 
 } // namespace
 
-SessionEditor::SessionEditor(const FileOps &files, SafeWriter &writer,
+SessionEditor::SessionEditor(const FileOps &files, SafeWriter writer,
                              std::shared_ptr<const BlockSchema> schema)
-    : m_files(files), m_writer(writer), m_schema(std::move(schema))
+    : m_files(files), m_writer(std::move(writer)), m_schema(std::move(schema))
 {
 }
 
 BounceMix SessionEditor::bounceMix(const QString &path) const
 {
-    const QByteArray file = PrefsFile::readBytes(m_files, path);
+    return bounceMix(PrefsFile::readBytes(m_files, path));
+}
+
+BounceMix SessionEditor::bounceMix(const QByteArray &file) const
+{
     return BounceMix(PrefsFile(SessionFile::decode(file).bytes, m_schema));
 }
 
-std::optional<QString> SessionEditor::apply(const BounceEdit &edit, const QString &path)
+SessionEditor::Written SessionEditor::apply(const BounceEdit &edit, const QString &path) const
 {
     const QByteArray file = PrefsFile::readBytes(m_files, path);
     const auto plain = edit.edited(SessionFile::decode(file).bytes, m_schema, lastComponent(path));
-    if (!plain) return {};
+    if (!plain) return {{}, file, file};
     return write(m_writer, {path, file, *plain, "before Template Helper"});
 }
 
-std::optional<QString> SessionEditor::setBounceDestination(BounceMix::Destination destination,
-                                                           const QString &path)
-{
-    return apply({.destination = destination}, path);
-}
-
-QString SessionEditor::write(SafeWriter &writer, const Change &change)
+SessionEditor::Written SessionEditor::write(const SafeWriter &writer, const Change &change)
 {
     const QString name = lastComponent(change.path);
     const QByteArray scrambled = SessionFile::encode(change.plain);
@@ -61,7 +59,8 @@ QString SessionEditor::write(SafeWriter &writer, const Change &change)
         throw PrefsError::damaged("the change to " + name +
                                   " didn't check out, so it wasn't changed.");
     try {
-        return *writer.replace({change.path, change.before, scrambled, change.label}).backup;
+        const auto done = writer.replace({change.path, change.before, scrambled, change.label});
+        return {done.backup, change.before, scrambled};
     } catch (const ReplaceError &error) {
         if (error.step == Step::Changed)
             throw PrefsError::io(
@@ -73,13 +72,15 @@ QString SessionEditor::write(SafeWriter &writer, const Change &change)
     }
 }
 
-void SessionEditor::revert(SafeWriter &writer, const QString &path, const QString &backup)
+SessionEditor::Written SessionEditor::revert(const SafeWriter &writer, const QString &path,
+                                             const QString &backup)
 {
     try {
         const QByteArray earlier = existing(writer, backup);
         SessionFile::decode(earlier);
         const Subscription needed = writer.keep(backup);
-        writer.replace({path, existing(writer, path), earlier, "before Revert"});
+        const QByteArray now = existing(writer, path);
+        return {writer.replace({path, now, earlier, "before Revert"}).backup, now, earlier};
     } catch (const FileError &error) {
         throw PrefsError::io(error.text());
     } catch (const ReplaceError &error) {

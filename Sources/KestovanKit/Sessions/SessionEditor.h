@@ -7,14 +7,18 @@
 // before, by `ProToolsRun::blockedByProTools`. All failures are PrefsError.
 class SessionEditor {
 public:
-    SessionEditor(const FileOps &files, SafeWriter &writer,
+    SessionEditor(const FileOps &files, SafeWriter writer,
                   std::shared_ptr<const BlockSchema> schema);
 
+    // What became of a file, by its bytes. Without a backup it already was as asked.
+    struct Written {
+        std::optional<QString> backup;
+        QByteArray before, after;
+    };
+
     BounceMix bounceMix(const QString &path) const;
-    // The backup made; nothing when the file already has all that is asked for.
-    std::optional<QString> apply(const BounceEdit &edit, const QString &path);
-    std::optional<QString> setBounceDestination(BounceMix::Destination destination,
-                                                const QString &path);
+    BounceMix bounceMix(const QByteArray &file) const;
+    Written apply(const BounceEdit &edit, const QString &path) const;
 
     struct Change {
         QString path;
@@ -23,13 +27,13 @@ public:
         QString label;     // of the backup
     };
     // The one way that a session is changed: unchanged since it was read, backed up, written, read
-    // back, else put back. The backup made.
-    static QString write(SafeWriter &writer, const Change &change);
+    // back, else put back.
+    static Written write(const SafeWriter &writer, const Change &change);
     // Gives the session back a backup's contents; a backup of the present ones is made first.
-    static void revert(SafeWriter &writer, const QString &path, const QString &backup);
+    static Written revert(const SafeWriter &writer, const QString &path, const QString &backup);
 
 private:
     const FileOps &m_files;
-    SafeWriter &m_writer;
+    const SafeWriter m_writer;
     const std::shared_ptr<const BlockSchema> m_schema;
 };

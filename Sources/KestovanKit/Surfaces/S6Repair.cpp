@@ -396,7 +396,7 @@ S6Session::Repair S6Session::planRepair(const AnyThread &mac, const QStringList 
     return {report, repaired, surface, result};
 }
 
-QString S6Session::apply(SafeWriter &writer, const Repair &repair)
+SessionEditor::Written S6Session::apply(const SafeWriter &writer, const Repair &repair)
 {
     return repair.session.save(writer, repair.result, "before S6 repair");
 }

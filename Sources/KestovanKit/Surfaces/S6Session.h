@@ -1,7 +1,6 @@
 #pragma once
 
-#include "KestovanKit/Base/SafeWriter.h"
-#include "KestovanKit/Preferences/PrefsFile.h"
+#include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Surfaces/S6.h"
 #include "KestovanKit/Surfaces/S6XML.h"
 
@@ -44,10 +43,13 @@ public:
     std::optional<Edited> edited(const AnyThread &mac, const S6::Surface &surface) const;
     std::optional<Edited> edited(const QByteArray &document) const;
 
-    // The backup made; nothing when the file is as wanted. Refuses a file that has changed since.
-    std::optional<QString> write(const AnyThread &mac, SafeWriter &writer,
+    // Refuses a file that has changed since.
+    SessionEditor::Written write(const AnyThread &mac, const SafeWriter &writer,
                                  const S6::Surface &surface) const;
-    QString save(SafeWriter &writer, const Edited &edited, const QString &label) const;
+    SessionEditor::Written save(const SafeWriter &writer, const Edited &edited,
+                                const QString &label) const;
+    // As it is after it was written.
+    S6Session afterwards(const AnyThread &mac, const QByteArray &data) const;
 
     // Mending blank lookup tables; see S6Repair.h.
     struct Repair;
@@ -56,8 +58,7 @@ public:
                                         const QString &prefs, int limit);
     // Reads the candidates and writes nothing. What it gives can be applied as it is.
     Repair planRepair(const AnyThread &mac, const QStringList &candidates) const;
-    // The backup made.
-    static QString apply(SafeWriter &writer, const Repair &repair);
+    static SessionEditor::Written apply(const SafeWriter &writer, const Repair &repair);
 
 private:
     S6Session(QString path, QByteArray data, PrefsFile file);

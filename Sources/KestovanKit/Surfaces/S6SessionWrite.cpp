@@ -1,7 +1,6 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Bytes.h"
 #include "KestovanKit/Sessions/SessionCheck.h"
-#include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
 #include "KestovanKit/Surfaces/S6Session.h"
 #include "KestovanKit/Surfaces/S6Writer.h"
@@ -71,14 +70,23 @@ void S6Session::check(const Edited &edited) const
                                   "'s S6 data didn't read back as written, so it wasn't changed.");
 }
 
-std::optional<QString> S6Session::write(const AnyThread &mac, SafeWriter &writer,
+SessionEditor::Written S6Session::write(const AnyThread &mac, const SafeWriter &writer,
                                         const S6::Surface &surface) const
 {
     const auto changed = edited(mac, surface);
-    return changed ? std::optional(save(writer, *changed, "before S6 editor")) : std::nullopt;
+    if (!changed) return {{}, m_data, m_data};
+    return save(writer, *changed, "before S6 editor");
 }
 
-QString S6Session::save(SafeWriter &writer, const Edited &edited, const QString &label) const
+SessionEditor::Written S6Session::save(const SafeWriter &writer, const Edited &edited,
+                                       const QString &label) const
 {
     return SessionEditor::write(writer, {path, m_data, edited.bytes, label});
+}
+
+S6Session S6Session::afterwards(const AnyThread &mac, const QByteArray &data) const
+{
+    S6Session session = read(mac, path, data);
+    session.file = file;
+    return session;
 }

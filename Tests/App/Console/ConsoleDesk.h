@@ -11,7 +11,7 @@ struct ConsoleDesk : TestStudio {
     explicit ConsoleDesk(const S6Sample::Song &sample = S6Sample::song())
     {
         put(song, session(sample));
-        editor.document.open(S6EditorModel::read(mac, song));
+        await(editor.open(song));
     }
     static QByteArray session(const S6Sample::Song &sample)
     {

@@ -60,10 +60,10 @@ private Q_SLOTS:
         const QByteArray first = desk.get(Desk::song), second = desk.get(other);
         desk.editor.document.rename(1, "One");
         desk.saveWhile([&] {
-            desk.editor.document.open(S6EditorModel::read(desk.mac, other));
+            desk.dialogs.answers = {{1}};
+            desk.await(desk.editor.open(other));
             desk.editor.document.rename(1, "Other's");
         });
-        QCOMPARE(desk.told(), "Not saved: another session was opened.");
         QCOMPARE(desk.editor.document.layout()->name, "Other's");
         QCOMPARE(desk.get(Desk::song), first);
         QCOMPARE(desk.get(other), second);

@@ -11,7 +11,7 @@ struct Desk : ConsoleDesk {
     void save()
     {
         clock.advance(minutes(1)); // backups are named after the minute
-        await(editor.saving.saveNow());
+        await(editor.saving.save());
     }
     QString told() const
     {
@@ -38,10 +38,10 @@ private Q_SLOTS:
         QCOMPARE(S6Session::open(desk.mac, Desk::song).original.layouts[1].name, "One");
         desk.rename("Two");
         desk.save();
-        desk.await(desk.editor.saving.revertNow());
+        desk.await(desk.editor.saving.revert());
         QCOMPARE(desk.get(Desk::song), before);
         QCOMPARE(desk.told(), "Reverted Night Train to the file as it was.");
-        QVERIFY(!desk.editor.document.document().backup);
+        QVERIFY(!desk.editor.saving.files.backup());
         QVERIFY(desk.editor.document.document().undo.isEmpty());
         QCOMPARE(desk.editor.document.layout()->name, "Tracking");
     }
@@ -71,8 +71,51 @@ private Q_SLOTS:
         desk.await(desk.editor.open(Desk::song));
         desk.rename("Two");
         desk.save();
-        desk.await(desk.editor.saving.revertNow());
+        desk.await(desk.editor.saving.revert());
         QCOMPARE(desk.get(Desk::song), Desk::session(theirs));
+    }
+
+    void whatOthersSaveRightAfterwardsIsTheirs()
+    {
+        Desk desk;
+        S6Sample::Song theirs = S6Sample::song();
+        theirs.layouts[3].name = "Theirs";
+        desk.rename("One");
+        desk.files.onCall = [&](StudioFiles::Call call, const QString &path) {
+            if (call != StudioFiles::Call::Remove || !path.contains("/.Night Train")) return;
+            desk.put(Desk::song, Desk::session(theirs));
+        };
+        desk.save();
+        desk.files.onCall = {};
+        QVERIFY(desk.told().startsWith("Saved to Night Train."));
+        QCOMPARE(desk.get(Desk::song), Desk::session(theirs));
+
+        desk.await(desk.editor.saving.revert());
+        QCOMPARE(desk.dialogs.asked.last().title,
+                 "“Night Train” has changed since it was saved here");
+        desk.rename("Two");
+        desk.save();
+        QVERIFY(desk.told().startsWith("Not saved: Night Train.ptx changed on disk"));
+        QCOMPARE(desk.get(Desk::song), Desk::session(theirs));
+    }
+
+    // Whichever comes first.
+    void openedAgainWhileItIsSaved()
+    {
+        for (const bool first : {true, false}) {
+            Desk desk;
+            desk.rename("One");
+            QCoro::Task<> opening, saving;
+            if (first) opening = desk.editor.open(Desk::song);
+            saving = desk.editor.saving.save();
+            if (!first) opening = desk.editor.open(Desk::song);
+            desk.runUntil([&] { return opening.isReady() && saving.isReady(); });
+            QCOMPARE(desk.editor.document.layout()->name, "One");
+            QVERIFY(!desk.editor.document.changed());
+            desk.rename("Two");
+            desk.save();
+            QVERIFY(desk.told().startsWith("Saved to Night Train."));
+        }
     }
 
     void aFullDiskLosesNothing()
@@ -94,11 +137,10 @@ private Q_SLOTS:
         Desk desk;
         desk.rename("One");
         desk.save();
-        desk.files.remove(desk.editor.document.document().backup->path);
-        QVERIFY(failureOf([&] {
-                    desk.await(desk.editor.saving.revertNow());
-                }).contains("the backup isn't there any more"));
-        QVERIFY(!desk.editor.document.document().backup);
+        desk.files.remove(*desk.editor.saving.files.backup());
+        desk.await(desk.editor.saving.revert());
+        QCOMPARE(desk.told(), "Couldn't revert: the backup isn't there any more.");
+        QVERIFY(!desk.editor.saving.files.backup());
     }
 
     void anotherSessionOpenedMeanwhileStays()
@@ -107,8 +149,9 @@ private Q_SLOTS:
         const QString other = "/Users/anna/Music/Other.ptx";
         desk.put(other, Desk::session(S6Sample::otherSong()));
         desk.rename("One");
-        const auto saving = desk.editor.saving.saveNow();
-        desk.editor.document.open(S6EditorModel::read(desk.mac, other));
+        const auto saving = desk.editor.saving.save();
+        desk.await(desk.editor.open(other));
+        QVERIFY(desk.dialogs.asked.isEmpty());
         desk.rename("Other's");
         desk.runUntil([&] { return saving.isReady(); });
         QCOMPARE(desk.editor.document.sessionName(), "Other");
@@ -124,13 +167,12 @@ private Q_SLOTS:
         Desk desk(blank);
         const QString copy = "/Users/anna/Music/Night Train.bak.001.ptx";
         desk.put(copy, Desk::session(S6Sample::song()));
-        const auto plan = std::make_shared<const S6Session::Repair>(
-            desk.editor.document.session()->planRepair(desk.mac, {copy}));
         const QByteArray before = desk.get(Desk::song);
-        desk.await(desk.editor.saving.repairNow(plan));
+        desk.dialogs.answers = {{0}};
+        desk.await(desk.editor.saving.repair());
         QVERIFY(desk.told().startsWith("Repaired. "));
         QVERIFY(!desk.editor.document.session()->hasBlankLookupTables());
-        desk.await(desk.editor.saving.revertNow());
+        desk.await(desk.editor.saving.revert());
         QCOMPARE(desk.get(Desk::song), before);
     }
 };

@@ -52,7 +52,7 @@ struct Desk : TestStudio {
     {
         const S6::Surface written = editor.document().surface;
         editor.session()->write(mac, writer, written);
-        editor.saved(S6EditorModel::read(mac, song), written, editor.document().backup);
+        editor.saved(S6EditorModel::read(mac, song), written);
     }
     // The session's file without what belongs to the console.
     QList<QByteArray> otherBlocks() const
@@ -215,7 +215,7 @@ private Q_SLOTS:
         const S6::Surface written = desk.editor.document().surface;
         desk.editor.session()->write(desk.mac, desk.writer, written);
         desk.editor.rename(1, "Two");
-        desk.editor.saved(S6EditorModel::read(desk.mac, song), written, {});
+        desk.editor.saved(S6EditorModel::read(desk.mac, song), written);
         QVERIFY(desk.editor.changed());
         QCOMPARE(desk.editor.layout()->name, "Two");
     }
@@ -231,23 +231,6 @@ private Q_SLOTS:
         QCOMPARE(desk.editor.layout()->name, "Mine");
         desk.save();
         QCOMPARE(S6Session::open(desk.mac, song).original.layouts[1].name, "Mine");
-    }
-
-    void backupBelongsToItsFile()
-    {
-        Desk desk;
-        const QByteArray file = desk.get(song);
-        const Backup backup{song, "/b/Night Train.ptx 2026", {}};
-        desk.editor.replaced(desk.editor.session(), backup);
-        desk.editor.open(S6EditorModel::read(desk.mac, song));
-        QCOMPARE(desk.editor.document().backup, backup);
-        for (const QString other :
-             {"/Users/anna/Old/Night Train.ptx", "/Users/anna/Music/Night Train.ptxt"}) {
-            desk.put(other, file);
-            desk.editor.replaced(S6EditorModel::read(desk.mac, song), backup);
-            desk.editor.open(S6EditorModel::read(desk.mac, other));
-            QVERIFY(!desk.editor.document().backup);
-        }
     }
 
     void aFileThatCantBeReadLeavesNothingBehind()

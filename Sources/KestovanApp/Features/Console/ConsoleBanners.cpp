@@ -25,6 +25,12 @@ QList<Part> consoleBanners(ConsoleEditor &editor)
     QList<Part> banners;
     if (document.session() && document.session()->hasBlankLookupTables() && !notes.problem)
         banners << Part(lostNames(editor), "names");
+    if (SessionSaving &files = editor.saving.files; files.isWaiting())
+        banners << Part(banner({"Waiting for Pro Tools to stop before " + files.waitsFor() + "…",
+                                "hourglass",
+                                Tone::Accent,
+                                {{"Cancel", [&files] { files.stopWaiting(); }}}}),
+                        "waiting");
     if (notes.problem)
         banners << Part(banner({*notes.problem,
                                 "exclamationmark.triangle.fill",

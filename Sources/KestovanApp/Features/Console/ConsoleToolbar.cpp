@@ -47,13 +47,13 @@ Action stepButton(const QString &title, const QString &keys, const QString &symb
 
 Action revertButton(ConsoleEditor &editor)
 {
-    const S6Editor::Document &now = editor.document.document();
+    const bool saved = editor.saving.files.backup().has_value();
     return {.title = "Revert",
             .run = [&editor] { editor.start(editor.saving.revert()); },
-            .enabled = now.changed() || now.backup,
-            .help = now.backup ? "Revert: put the session file back as it was before you saved"
-                               : "Revert: back to the session as saved (Undo brings your changes "
-                                 "back)",
+            .enabled = !editor.saving.isBusy() && (editor.document.changed() || saved),
+            .help = saved ? "Revert: put the session file back as it was before you saved"
+                          : "Revert: back to the session as saved (Undo brings your changes "
+                            "back)",
             .symbol = "arrow.counterclockwise",
             .look = Action::Symbol};
 }
@@ -62,7 +62,7 @@ Action saveButton(ConsoleEditor &editor)
 {
     return {.title = "Save to Session",
             .run = [&editor] { editor.start(editor.saving.save()); },
-            .enabled = editor.document.changed(),
+            .enabled = editor.saving.maySave(),
             .help = "Back up the session file, then write these layouts and locked faders into it",
             .symbol = "square.and.arrow.down",
             .look = Action::Main};

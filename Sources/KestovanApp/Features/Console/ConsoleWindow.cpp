@@ -20,8 +20,8 @@ struct Shown {
     int widestSide = 0;
     S6Editor::Notes notes;
     qsizetype picked = 0;
-    std::optional<QString> underway;
-    bool looking = false;
+    std::optional<QString> underway, backup;
+    bool looking = false, busy = false, waiting = false;
     Run proTools;
     bool operator==(const Shown &) const = default;
 };
@@ -46,7 +46,10 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
                          editor.document.notes(),
                          editor.document.trackList().picked.size(),
                          editor.underway.now(),
+                         editor.saving.files.backup(),
                          editor.saving.isLooking(),
+                         editor.saving.isBusy(),
+                         editor.saving.files.isWaiting(),
                          editor.common.proTools.now()};
         },
         [this](const Shown &now) {
@@ -121,7 +124,7 @@ void ConsoleWindow::keyPressEvent(QKeyEvent *event)
     S6EditorModel &document = m_editor.document;
     if (event->matches(QKeySequence::Undo)) return document.undo();
     if (event->matches(QKeySequence::Redo)) return document.redo();
-    if (event->matches(QKeySequence::Save) && document.changed())
+    if (event->matches(QKeySequence::Save) && m_editor.saving.maySave())
         return m_editor.start(m_editor.saving.save());
     Pane::keyPressEvent(event);
 }

@@ -18,7 +18,7 @@ Action templatesMenu(TemplateHelperState &helper, const TemplateHelperState::Now
         QList<Action> entries;
         for (const QString &file : helper.templates())
             entries << Action{.title = nameOf(file),
-                              .run = [&helper, file] { helper.start(helper.openAsking(file)); }};
+                              .run = [&helper, file] { helper.start(helper.open(file)); }};
         if (!entries.isEmpty()) entries << Action{};
         return entries << Action{.title = "Other Template or Session…",
                                  .run = [&helper] { helper.start(helper.chooseFile()); }};
@@ -47,14 +47,14 @@ QList<Action> backupEntries(TemplateHelperState &helper)
                                          }};
 }
 
-QList<Part> formTools(TemplateHelperState &helper, const TemplateHelperState::Now &now)
+QList<Part> formTools(TemplateHelperState &helper)
 {
     const QString cleanUp = "Session Folder, \"" + BounceMix::defaultSubfolder +
                             "\" inside it, no saved folder or file name" +
                             (helper.hasHouseFormat() ? ", and the house format" : "");
     return {Action{.title = "Revert",
                    .run = [&helper] { helper.start(helper.revert()); },
-                   .enabled = now.backup.has_value(),
+                   .enabled = helper.canRevert(),
                    .help = "Revert: put the file back as it was before you saved",
                    .symbol = "arrow.counterclockwise",
                    .look = Action::Symbol},
@@ -81,6 +81,7 @@ Group toolbar(TemplateHelperState &helper, const TemplateHelperState::Now &now)
 {
     QList<Part> parts;
     if (now.bounce) parts << Part(templatesMenu(helper, now), "templates");
+    const auto underway = helper.underway();
     if (now.file)
         parts << Action{.title = "Backups",
                         .help = "Put this file back as it was before an earlier change - " +
@@ -88,12 +89,13 @@ Group toolbar(TemplateHelperState &helper, const TemplateHelperState::Now &now)
                         .symbol = "clock.arrow.circlepath",
                         .look = Action::Symbol,
                         .menu = [&helper] { return backupEntries(helper); }};
-    parts << Part(Line{.text = now.file ? nameOf(*now.file) : "No template chosen",
-                       .tone = now.file ? Tone::Normal : Tone::Secondary,
+    const QString name = now.file ? nameOf(*now.file) : "No template chosen";
+    parts << Part(Line{.text = underway.value_or(name),
+                       .tone = now.file && !underway ? Tone::Normal : Tone::Secondary,
                        .size = now.file ? Theme::Text::Strong : Theme::Text::Body},
                   "file")
           << Space{};
-    if (now.bounce) parts << formTools(helper, now);
+    if (now.bounce) parts << formTools(helper);
     return bar(parts);
 }
 
@@ -147,9 +149,13 @@ TemplateHelperWindow::TemplateHelperWindow(TemplateHelperState &helper)
     setMinimumWidth(600);
     resize(640, 660);
     follow(
-        this, [&helper] { return std::pair(helper.now(), helper.hasHouseFormat()); },
+        this,
+        [&helper] {
+            return std::tuple(helper.now(), helper.hasHouseFormat(), helper.canRevert(),
+                              helper.underway());
+        },
         [this, &helper](const auto &now) {
-            set(describe(helper, now.first));
+            set(describe(helper, std::get<0>(now)));
             setMinimumHeight(580);
         });
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Layout/Pane.h"
-#include "KestovanApp/Model/TemplateHelperState.h"
+#include "KestovanApp/Model/Sessions/TemplateHelperState.h"
 
 // What the window shows; nothing in it is known to anybody else.
 Group describe(TemplateHelperState &helper, const TemplateHelperState::Now &now);

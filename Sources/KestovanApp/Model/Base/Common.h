@@ -4,6 +4,7 @@
 #include "KestovanApp/Model/Base/Messages.h"
 #include "KestovanApp/Model/Base/ProToolsRun.h"
 #include "KestovanApp/Model/Base/Showing.h"
+#include "KestovanApp/Model/Base/Underway.h"
 #include "KestovanKit/Base/Reachability.h"
 #include "KestovanKit/Base/SafeWriter.h"
 #include "KestovanKit/Disk/DiskLoader.h"
@@ -25,5 +26,6 @@ struct Common {
     AppSettings settings{mac.defaults, mac.system};
     Messages messages{mac};
     Showing showing;
+    Underway writing{mac.clock}; // into people's files: quitting waits for it
     ProToolsRun proTools{mac, reachability, menus, ptsl, settings, messages};
 };

@@ -29,16 +29,22 @@ public:
                                            m_texts = m_texts.value() + QStringList{text};
                                            telling.lock()->told = true;
                                        });
+        ++m_count;
         return Subscription([this, text, telling] {
             telling->later.reset();
-            if (!telling->told) return;
-            QStringList left = m_texts;
-            left.removeOne(text);
-            m_texts = left;
+            if (telling->told) {
+                QStringList left = m_texts;
+                left.removeOne(text);
+                m_texts = left;
+            }
+            if (!--m_count) ended.notify();
         });
     }
+    bool isAnything() const { return m_count > 0; } // told or not
+    Event<> ended;                                  // the last of them
 
 private:
     Clock &m_clock;
     QProperty<QStringList> m_texts;
+    int m_count = 0;
 };

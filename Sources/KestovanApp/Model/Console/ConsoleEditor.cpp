@@ -27,35 +27,42 @@ QCoro::Task<bool> ConsoleEditor::mayLeave(QString file)
 {
     if (!document.changed() || document.isOpen(file)) co_return true;
     const Answer answer = co_await common.messages.ask(
-        m_scope, ConsoleQuestions::discardChanges(document.sessionName(), nameOf(file)));
+        m_scope,
+        ConsoleQuestions::discardChanges(document.sessionName(), nameOf(file), saving.isBusy()));
     co_return answer.button == 1;
 }
 
 QCoro::Task<> ConsoleEditor::open(QString file)
 {
     const int choice = ++m_choice;
-    if (!co_await mayLeave(file) || choice != m_choice) co_return;
-    const S6::Surface given = document.document().surface; // what may be lost
     SessionPointer session;
     QString why;
     m_opening = underway.tell("Opening “" + nameOf(file) + "”…");
     try {
-        session = co_await common.mac.background.off(
-            m_scope, Background::Queue::General,
-            [&mac = common.mac, file] { return S6EditorModel::read(mac, file); });
+        session = co_await inTurn(common.reachability, m_scope, file, [&mac = common.mac, file] {
+            return S6EditorModel::read(mac, file);
+        });
     } catch (const Failure &failure) {
         why = failure.text();
     }
     if (choice != m_choice) co_return;
     m_opening.reset();
-    if (document.document().surface != given && !co_await mayLeave(file)) co_return;
+    // Only now: what was being saved or edited meanwhile counts.
+    if (!co_await mayLeave(file) || choice != m_choice) co_return;
     knobMaps.closePreview();
     if (session)
-        document.open(session);
+        show(session);
     else if (document.isOpen(file)) // what was read of it is still good
         document.tellProblem("Couldn't read " + lastComponent(file) + ": " + why);
     else
         document.cannotOpen(file, why);
+}
+
+void ConsoleEditor::show(SessionPointer session)
+{
+    if (!document.isOpen(session->file)) saving.files.stopWaiting();
+    saving.files.opened(session->file);
+    document.open(session);
 }
 
 void ConsoleEditor::stopOpening()

@@ -56,6 +56,7 @@ public:
     void start(QCoro::Task<> task);
 
 private:
+    void show(S6Editor::SessionPointer session);
     QCoro::Task<bool> mayLeave(QString file);
     QCoro::Task<> importAs(PortableLayout layout);
     void addTo(const StoredProfile &profile, const QList<PortableLayout> &layouts, bool replacing);

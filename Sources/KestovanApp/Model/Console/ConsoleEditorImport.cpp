@@ -54,9 +54,9 @@ QCoro::Task<> ConsoleEditor::loadSource(QString file)
     const Subscription told =
         underway.tell("Opening “" + withoutExtension(lastComponent(file)) + "”…");
     try {
-        const auto source = co_await common.mac.background.off(
-            m_scope, Background::Queue::General,
-            [&mac = common.mac, file] { return S6LayoutImport::read(mac, file); });
+        const auto source =
+            co_await inTurn(common.reachability, m_scope, file,
+                            [&mac = common.mac, file] { return S6LayoutImport::read(mac, file); });
         if (choice == m_sourceChoice) import.setSource(source);
     } catch (const Failure &failure) {
         if (choice == m_sourceChoice) document.tellProblem(failure.text());

@@ -35,11 +35,10 @@ QCoro::Task<> ConsoleEditor::exportLayouts()
     try {
         const qsizetype count = document.document().surface.layouts.size();
         const Subscription told = underway.tell("Exporting layouts…");
-        co_await common.mac.background.off(
-            m_scope, Background::Queue::General,
-            [writer = common.writer, file = *file, data = import.exportData()]() mutable {
-                writer.swapIn(file, data);
-            });
+        co_await inTurn(common.reachability, m_scope, *file,
+                        [writer = common.writer, file = *file, data = import.exportData()] {
+                            writer.swapIn(file, data);
+                        });
         document.say("Exported " + QString::number(count) + " layouts to " + lastComponent(*file) +
                      ".");
     } catch (const Failure &failure) {

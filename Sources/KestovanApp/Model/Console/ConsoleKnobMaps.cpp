@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/Console/ConsoleKnobMaps.h"
 
+#include "KestovanApp/Model/Base/InTurn.h"
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
 #include "KestovanKit/Base/Follow.h"
 #include "KestovanKit/Base/TextRules.h"
@@ -87,9 +88,10 @@ QCoro::Task<> ConsoleKnobMaps::chooseSession()
     const Subscription told =
         m_underway.tell("Opening “" + withoutExtension(lastComponent(file)) + "”…");
     try {
-        const auto maps = co_await m_common.mac.background.off(
-            m_scope, Background::Queue::General,
-            [&mac = m_common.mac, file] { return S6Session::open(mac, file).original.knobMaps; });
+        const auto maps =
+            co_await inTurn(m_common.reachability, m_scope, file, [&mac = m_common.mac, file] {
+                return S6Session::open(mac, file).original.knobMaps;
+            });
         change([&](Now &now) {
             now.source = {Source::Session, file};
             now.inSession = maps;

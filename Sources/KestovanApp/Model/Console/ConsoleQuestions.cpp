@@ -2,10 +2,12 @@
 
 namespace ConsoleQuestions {
 
-Question discardChanges(const QString &open, const QString &next)
+Question discardChanges(const QString &open, const QString &next, bool saving)
 {
-    return {.title = "“" + open + "” has changes that aren't saved",
-            .message = "Opening “" + next + "” here discards them.",
+    return {.title =
+                "“" + open + (saving ? "” isn't saved yet" : "” has changes that aren't saved"),
+            .message = "Opening “" + next + "” here discards " +
+                       (saving ? "what can't be saved." : "them."),
             .buttons = {"Cancel", "Discard Changes"},
             .cancel = 0};
 }
@@ -78,16 +80,6 @@ Question knobMapTaken(const QString &session, const QString &map, const QString 
                       .buttons = {"Replace", "Cancel"}};
     if (canAdd) question.buttons.prepend("Add Missing Layouts");
     return question;
-}
-
-Question changedSince(const QString &session, const QString &date)
-{
-    return {.title = "“" + session + "” has changed since it was saved here",
-            .message = "Revert puts it back as it was on " + date +
-                       ", without what was saved in it since then. The file as it is now is backed "
-                       "up first.",
-            .buttons = {"Cancel", "Revert Anyway"},
-            .cancel = 0};
 }
 
 Question discardForRepair(const QString &session)

@@ -7,7 +7,7 @@
 // What the console editor asks: plain records, made from what they are about.
 namespace ConsoleQuestions {
 
-Question discardChanges(const QString &open, const QString &next); // 1: discard
+Question discardChanges(const QString &open, const QString &next, bool saving); // 1: discard
 
 enum Clash { Rename, Replace, KeepOut };
 Question nameTaken(const PortableLayout &layout, const QStringList &missing);
@@ -23,8 +23,7 @@ enum KnobMapClash { AddLayouts, ReplaceMap }; // counted from 1 when nothing can
 Question knobMapTaken(const QString &session, const QString &map, const QString &has,
                       const QString &brings, bool canAdd);
 
-Question changedSince(const QString &session, const QString &date); // 1: go back anyway
-Question discardForRepair(const QString &session);                  // 1: discard
+Question discardForRepair(const QString &session); // 1: discard
 // 0: repair, 1: choose a session to take the names from
 Question repair(const S6RepairReport &report);
 

@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
 #include "KestovanApp/Model/Console/ConsoleSaving.h"
-#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 
 using Repair = S6Session::Repair;
@@ -24,17 +23,17 @@ QCoro::Task<std::shared_ptr<const Repair>> ConsoleSaving::look(S6Editor::Session
     const Subscription over([this] { m_looking = false; });
     QString why;
     try {
+        // Beside the volumes' lines: it reads hundreds of files, on any of them.
         const auto plan = co_await m_common.mac.background.off(
             m_scope, Background::Queue::General,
             [&mac = m_common.mac, session, source] { return planned(mac, *session, source); });
-        co_return m_document.session() == session
-            ? plan
-            : std::shared_ptr<const Repair>(); // it was for that one alone
+        co_return m_document.session() == session ? plan
+                                                  : RepairPointer(); // it was for that one alone
     } catch (const Failure &failure) {
         why = failure.text();
     }
     if (m_document.session() == session) m_document.tellProblem("Not repaired: " + why);
-    co_return std::shared_ptr<const Repair>();
+    co_return RepairPointer();
 }
 
 QCoro::Task<> ConsoleSaving::repair(std::optional<QString> source)
@@ -45,18 +44,10 @@ QCoro::Task<> ConsoleSaving::repair(std::optional<QString> source)
     if (!plan) co_return;
     const Answer answer =
         co_await m_common.messages.ask(m_scope, ConsoleQuestions::repair(plan->report));
-    if (m_document.session() != session || answer.button > 1) co_return;
-    if (answer.button == 1) co_return co_await chooseSource();
-
-    if (!co_await mayWrite(session->path, "repairing S6 track names", "Not repaired")) co_return;
-    if (m_document.changed()) {
-        const Run asked = m_common.proTools.now();
-        const Answer discard = co_await m_common.messages.ask(
-            m_scope, ConsoleQuestions::discardForRepair(session->name()));
-        if (discard.button != 1 || !co_await isFree(session->path, "Not repaired", asked))
-            co_return;
-    }
-    co_await repairNow(plan);
+    if (m_document.session() != session) co_return;
+    if (answer.button == 0)
+        co_await alone([this, plan] { return repairNow(plan); }, "Not repaired");
+    if (answer.button == 1) co_await chooseSource();
 }
 
 QCoro::Task<> ConsoleSaving::chooseSource()
@@ -71,22 +62,15 @@ QCoro::Task<> ConsoleSaving::chooseSource()
 
 QCoro::Task<> ConsoleSaving::repairNow(std::shared_ptr<const Repair> repair)
 {
-    const auto session = m_document.session();
-    Written written;
-    try {
-        written = co_await write("Repairing", session->path,
-                                 [writer = m_common.writer, repair]() mutable {
-                                     return std::optional(S6Session::apply(writer, *repair));
-                                 });
-    } catch (const Failure &failure) {
-        m_document.tellProblem("Not repaired: " + failure.text());
+    const auto session = co_await writable("repairing S6 track names");
+    if (!session) co_return;
+    if (m_document.changed() &&
+        !co_await files.confirmed(session->path,
+                                  ConsoleQuestions::discardForRepair(session->name()), 1))
         co_return;
-    }
-    if (m_document.session() != session) co_return;
-    const auto backup = heldAfter(written);
-    if (written.session)
-        m_document.replaced(written.session, backup);
-    else
-        m_document.cannotOpen(session->path, written.unread);
-    m_document.say("Repaired. " + repair->report.summary() + assurance());
+    const After after = co_await files.save(
+        session->file, "Repairing",
+        [writer = m_common.writer, repair] { return S6Session::apply(writer, *repair); },
+        reading(session));
+    showAnew(session, after, "Repaired. " + repair->report.summary() + assurance());
 }

@@ -29,6 +29,12 @@ int openingLayout(const S6Session &session)
     return numbered(1).value_or(layouts.size() > 1 ? 1 : 0);
 }
 
+SessionPointer learned(Mac &mac, S6Session session)
+{
+    if (!session.isNew && !session.hasBlankLookupTables()) S6Blank::learn(mac, session);
+    return std::make_shared<const S6Session>(std::move(session));
+}
+
 std::optional<QString> welcome(const S6Session &session)
 {
     if (!session.isNew || session.hasBlankLookupTables()) return {};
@@ -52,9 +58,12 @@ S6EditorModel::S6EditorModel(Mac &mac) : m_mac(mac)
 
 SessionPointer S6EditorModel::read(Mac &mac, const QString &path)
 {
-    const auto session = std::make_shared<const S6Session>(S6Session::open(mac, path));
-    if (!session->isNew && !session->hasBlankLookupTables()) S6Blank::learn(mac, *session);
-    return session;
+    return learned(mac, S6Session::open(mac, path));
+}
+
+SessionPointer S6EditorModel::read(Mac &mac, const S6Session &before, const QByteArray &file)
+{
+    return learned(mac, before.afterwards(mac, file));
 }
 
 bool S6EditorModel::isOpen(const QString &path) const
@@ -77,17 +86,14 @@ void S6EditorModel::open(SessionPointer session)
 
 void S6EditorModel::cannotOpen(const QString &path, const QString &why)
 {
-    edit(m_document, [](Document &now) { now = {.backup = now.backup}; });
+    edit(m_document, [](Document &now) { now = {}; });
     pickTracks({});
     m_notes = Notes{{}, "Couldn't read " + lastComponent(path) + ": " + why};
 }
 
 void S6EditorModel::show(SessionPointer session)
 {
-    edit(m_document, [&](Document &now) {
-        const bool keeps = now.backup && now.backup->session == session->file;
-        now = {session, session->original, {}, {}, keeps ? now.backup : std::nullopt};
-    });
+    edit(m_document, [&](Document &now) { now = {session, session->original, {}, {}}; });
     edit(m_console, [&](Console &now) {
         now.layoutIndex = openingLayout(*session);
         now.selection = {0};
@@ -97,8 +103,7 @@ void S6EditorModel::show(SessionPointer session)
     m_notes = Notes{welcome(*session), {}};
 }
 
-void S6EditorModel::saved(SessionPointer session, const S6::Surface &written,
-                          std::optional<Backup> backup)
+void S6EditorModel::saved(SessionPointer session, const S6::Surface &written)
 {
     const auto edited = layout();
     edit(m_document, [&](Document &now) {
@@ -108,24 +113,12 @@ void S6EditorModel::saved(SessionPointer session, const S6::Surface &written,
             earlier = S6History::afterSaving(earlier, written);
         now.redo.clear();
         now.session = session;
-        now.backup = std::move(backup);
     });
     // The file has the layouts in the order of their numbers.
     if (const auto index =
             edited ? S6History::find(*edited, document().surface.layouts) : std::nullopt)
         edit(m_console, [&](Console &now) { now.layoutIndex = *index; });
     m_notes = Notes{};
-}
-
-void S6EditorModel::replaced(SessionPointer session, std::optional<Backup> backup)
-{
-    show(std::move(session));
-    edit(m_document, [&](Document &now) { now.backup = std::move(backup); });
-}
-
-void S6EditorModel::forgetBackup()
-{
-    edit(m_document, [](Document &now) { now.backup.reset(); });
 }
 
 void S6EditorModel::change(S6::Surface surface, std::optional<QString> message)

@@ -32,17 +32,17 @@ public:
 
     // Reads a session, and learns from it how a new one begins. Any thread; throws PrefsError.
     static S6Editor::SessionPointer read(Mac &mac, const QString &path);
+    // The same one after its file was written.
+    static S6Editor::SessionPointer read(Mac &mac, const S6Session &before, const QByteArray &file);
     // Shows it. Reading the open session anew keeps its unsaved changes behind Undo.
     void open(S6Editor::SessionPointer session);
     void cannotOpen(const QString &path, const QString &why);
     bool isOpen(const QString &path) const;
     // After `written` was saved: the session as read back. Undo, mode, layout and selection stay;
-    // so do changes made since. The backup counts only if none is held yet.
-    void saved(S6Editor::SessionPointer session, const S6::Surface &written,
-               std::optional<S6Editor::Backup> backup);
-    // After the file was put back or repaired: nothing of before can be undone.
-    void replaced(S6Editor::SessionPointer session, std::optional<S6Editor::Backup> backup);
-    void forgetBackup();
+    // so do changes made since.
+    void saved(S6Editor::SessionPointer session, const S6::Surface &written);
+    // Anew, as after the file was put back or repaired: nothing of before can be undone.
+    void show(S6Editor::SessionPointer session);
 
     void change(S6::Surface surface, std::optional<QString> message = {});
     void undo();
@@ -107,7 +107,6 @@ private:
         change(now);
         property = std::move(now);
     }
-    void show(S6Editor::SessionPointer session);
     void setCurrent(const S6::Strips &strips, std::optional<QString> message = {});
     void select(const QList<int> &faders);
     void accept(const S6Placement::Placed &placed, const QStringList &notes, int fader);

@@ -13,19 +13,10 @@ using SessionPointer = std::shared_ptr<const S6Session>;
 
 enum class Mode { Layouts, Locks, KnobMaps };
 
-// What Revert puts back: the session as it was before it was first written here.
-struct Backup {
-    QString session; // its whole path, links followed
-    QString path;
-    QByteArray written; // hash of the session's file after we last wrote it
-    bool operator==(const Backup &) const = default;
-};
-
 struct Document {
     SessionPointer session;        // as read
     S6::Surface surface;           // as edited
     QList<S6::Surface> undo, redo; // the last one comes back first
-    std::optional<Backup> backup;
 
     bool changed() const { return session && surface != session->original; }
     bool operator==(const Document &) const = default;

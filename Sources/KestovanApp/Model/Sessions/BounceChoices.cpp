@@ -1,4 +1,4 @@
-#include "KestovanApp/Model/BounceChoices.h"
+#include "KestovanApp/Model/Sessions/BounceChoices.h"
 
 #include "KestovanKit/Base/TextRules.h"
 

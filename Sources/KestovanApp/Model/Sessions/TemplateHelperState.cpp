@@ -1,9 +1,7 @@
-#include "KestovanApp/Model/TemplateHelperState.h"
+#include "KestovanApp/Model/Sessions/TemplateHelperState.h"
 
 #include "KestovanKit/Base/DateText.h"
 #include "KestovanKit/Base/TextRules.h"
-
-#include <QCryptographicHash>
 
 namespace {
 
@@ -18,14 +16,6 @@ Question discardQuestion(const QString &open, const QString &next)
             .message = "Opening “" + nameOf(next) + "” here discards them.",
             .buttons = {"Cancel", "Discard Changes"},
             .cancel = 0};
-}
-
-Question changedQuestion(const QString &file)
-{
-    return {.title = "“" + nameOf(file) + "” has changed since it was saved here",
-            .message = "Revert puts it back as it was before. The file as it is now is backed up "
-                       "first.",
-            .buttons = {"Revert", "Cancel"}};
 }
 
 Question restoreQuestion(const QString &file, const QString &title, bool originKnown)
@@ -49,7 +39,9 @@ TemplateHelperState::TemplateHelperState(Common &common)
           [](const auto &stored) {
               return stored ? stored->template as<QString>().value_or(QString()) : QString();
           },
-          [](const QString &value) { return Value(value); })
+          [](const QString &value) { return Value(value); }),
+      m_underway(common.mac.clock),
+      m_files(common, m_underway, [this](const QString &why) { report(why); })
 {
 }
 
@@ -111,34 +103,37 @@ void TemplateHelperState::show(const BounceMix &mix)
     });
 }
 
-void TemplateHelperState::open(const QString &file)
+QCoro::Task<bool> TemplateHelperState::mayLeave(QString file)
 {
-    clearReports();
+    const Now now = m_now;
+    if (!pendingEdit() || now.file == file) co_return true;
+    const Answer answer = co_await m_common.messages.ask(m_scope, discardQuestion(*now.file, file));
+    co_return answer.button == 1;
+}
+
+QCoro::Task<> TemplateHelperState::open(QString file)
+{
+    const int choice = ++m_choice;
     std::optional<BounceMix> mix;
     QString problem;
+    Subscription told = m_underway.tell("Opening “" + nameOf(file) + "”…");
     try {
-        mix = m_editor.bounceMix(file);
+        mix = co_await inTurn(m_common.reachability, m_scope, file,
+                              [editor = m_editor, file] { return editor.bounceMix(file); });
     } catch (const Failure &failure) {
         problem = "Couldn't read " + lastComponent(file) + ": " + failure.text();
     }
+    told.reset();
+    if (choice != m_choice || !co_await mayLeave(file) || choice != m_choice) co_return;
+    if (!mix && now().file == file) co_return report(problem); // what was read of it is still good
+    m_files.opened(file);
     change([&](Now &now) {
         now.file = file;
-        now.backup = {};
         now.bounce = mix;
         if (mix) now.chosen = BounceChoices(*mix);
+        now.message.clear();
         now.problem = problem;
     });
-}
-
-QCoro::Task<> TemplateHelperState::openAsking(QString file)
-{
-    const Now now = m_now;
-    if (pendingEdit() && now.file != file) {
-        const Answer answer =
-            co_await m_common.messages.ask(m_scope, discardQuestion(*now.file, file));
-        if (answer.button != 1) co_return;
-    }
-    open(file);
 }
 
 QCoro::Task<> TemplateHelperState::chooseFile()
@@ -146,7 +141,7 @@ QCoro::Task<> TemplateHelperState::chooseFile()
     const QStringList files = co_await m_common.mac.dialogs.open(
         m_scope, {.message = "Choose a Pro Tools template (.ptxt) or session (.ptx)",
                   .folder = m_templates.folder()});
-    if (!files.isEmpty()) co_await openAsking(files.first());
+    if (!files.isEmpty()) co_await open(files.first());
 }
 
 void TemplateHelperState::dropped(const QStringList &files)
@@ -154,7 +149,7 @@ void TemplateHelperState::dropped(const QStringList &files)
     if (files.isEmpty()) return;
     const QString name = lastComponent(files.first());
     const QString extension = pathExtension(name).toLower();
-    if (extension == u"ptx" || extension == u"ptxt") return start(openAsking(files.first()));
+    if (extension == u"ptx" || extension == u"ptxt") return start(open(files.first()));
     report(name + " isn't a Pro Tools session or template (.ptx / .ptxt).");
 }
 
@@ -165,104 +160,76 @@ void TemplateHelperState::start(QCoro::Task<> task)
 
 QCoro::Task<bool> TemplateHelperState::mayWrite(QString file)
 {
-    const auto why = co_await m_common.proTools.blockedByProTools(m_scope, file);
-    if (why) report(*why);
-    co_return !why && now().file == file;
+    clearReports();
+    co_return co_await m_files.mayWrite(file) && now().file == file;
 }
 
-QCoro::Task<bool> TemplateHelperState::confirmed(QString file, Question question)
+std::function<BounceMix(const QByteArray &)> TemplateHelperState::reading() const
 {
-    const Run then = m_common.proTools.now();
-    const Answer answer = co_await m_common.messages.ask(m_scope, std::move(question));
-    if (answer.button != 0 || now().file != file) co_return false;
-    // Where Pro Tools' windows can't be seen, the person has just said that the file is closed.
-    if (!m_common.proTools.accessibilityOK() && m_common.proTools.still(then)) co_return true;
-    co_return co_await mayWrite(file);
+    return [editor = m_editor](const QByteArray &file) { return editor.bounceMix(file); };
 }
 
-// Empty when it can't be read.
-QByteArray TemplateHelperState::fingerprint(const QString &file) const
+void TemplateHelperState::showAfter(const QString &file, const After &after, const QString &done)
 {
-    try {
-        return QCryptographicHash::hash(m_common.mac.files.read(file), QCryptographicHash::Sha256);
-    } catch (const FileError &) {
-        return {};
-    }
-}
-
-bool TemplateHelperState::othersWrote(const QString &file) const
-{
-    return m_written.isEmpty() || fingerprint(file) != m_written;
-}
-
-void TemplateHelperState::readAgain(const QString &file, const QString &done,
-                                    const QString &butUnread)
-{
-    try {
-        show(m_editor.bounceMix(file));
-        change([&](Now &now) { now.message = done; });
-    } catch (const Failure &failure) {
-        report(butUnread + failure.text());
-    }
+    if (now().file != file) return;
+    if (!after.now) return report(done + " But it couldn't be read again: " + after.unread);
+    show(*after.now);
+    change([&](Now &now) { now.message = done; });
 }
 
 QCoro::Task<> TemplateHelperState::save()
 {
     const auto file = now().file;
-    if (!file) co_return;
-    clearReports();
-    if (!co_await mayWrite(*file)) co_return;
+    if (!file || !co_await mayWrite(*file)) co_return;
     const auto edit = pendingEdit();
     if (!edit) co_return;
+    const BounceChoices saved = now().chosen;
     try {
-        // Work that Pro Tools saved since then stays when this is reverted.
-        const bool isFirst = !now().backup || othersWrote(*file);
-        const auto backup = m_editor.apply(*edit, *file);
-        if (backup && isFirst) {
-            m_backupKept = m_common.writer.keep(*backup);
-            change([&](Now &now) { now.backup = backup; });
-        }
+        const After after = co_await m_files.save(
+            *file, "Saving",
+            [editor = m_editor, edit = *edit, file = *file] { return editor.apply(edit, file); },
+            reading());
+        const BounceChoices chosen = now().chosen;
+        showAfter(*file, after, "Saved.");
+        if (now().file == file && chosen != saved) // meanwhile
+            change([&](Now &now) { now.chosen = chosen; });
     } catch (const Failure &failure) {
         report("Not changed: " + failure.text());
-        co_return;
     }
-    m_written = fingerprint(*file);
-    readAgain(*file, "Saved.", "Saved, but it couldn't be read again: ");
 }
 
 QCoro::Task<> TemplateHelperState::revert()
 {
-    const Now then = m_now;
-    if (!then.file || !then.backup) co_return;
-    clearReports();
-    if (!co_await mayWrite(*then.file)) co_return;
-    if (othersWrote(*then.file) && !co_await confirmed(*then.file, changedQuestion(*then.file)))
-        co_return;
-    if (now().backup != then.backup) co_return;
-    putBack(*then.file, *then.backup, "revert", "Reverted to the file as it was.");
+    const auto file = now().file;
+    if (!canRevert() || !co_await mayWrite(*file)) co_return;
+    try {
+        if (!co_await m_files.mayRevert()) co_return;
+    } catch (const Failure &failure) {
+        co_return report("Couldn't revert: " + failure.text());
+    }
+    if (now().file == file && canRevert())
+        co_await putBack(*file, *m_files.backup(), "revert", "Reverted to the file as it was.");
 }
 
 QCoro::Task<> TemplateHelperState::restore(SafeWriter::Backup backup)
 {
     const auto file = now().file;
-    if (!file) co_return;
-    clearReports();
+    if (!file || !co_await mayWrite(*file)) co_return;
     const QString title = backupTitle(backup);
-    if (!co_await mayWrite(*file)) co_return;
-    if (co_await confirmed(*file, restoreQuestion(*file, title, backup.originKnown)))
-        putBack(*file, backup.path, "restore", "Restored from the backup of " + title + ".");
+    const Question question = restoreQuestion(*file, title, backup.originKnown);
+    if (co_await m_files.confirmed(*file, question, 0) && now().file == file)
+        co_await putBack(*file, backup.path, "restore",
+                         "Restored from the backup of " + title + ".");
 }
 
-void TemplateHelperState::putBack(const QString &file, const QString &backup, const QString &verb,
-                                  const QString &done)
+QCoro::Task<> TemplateHelperState::putBack(QString file, QString backup, QString verb, QString done)
 {
     try {
-        SessionEditor::revert(m_common.writer, file, backup);
+        const After after = co_await m_files.putBack(file, backup, "Restoring", reading());
+        showAfter(file, after, done);
     } catch (const Failure &failure) {
-        return report("Couldn't " + verb + ": " + failure.text());
+        report("Couldn't " + verb + ": " + failure.text());
     }
-    change([](Now &now) { now.backup = {}; });
-    readAgain(file, done, done + " But it couldn't be read again: ");
 }
 
 QList<SafeWriter::Backup> TemplateHelperState::backups() const

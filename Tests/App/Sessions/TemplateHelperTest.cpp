@@ -10,6 +10,7 @@
 
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 
 using Destination = BounceMix::Destination;
 using FileType = BounceMix::FileType;
@@ -41,7 +42,7 @@ struct Helper {
     Helper()
     {
         studio.put(mix, before);
-        state.open(mix);
+        studio.await(state.open(mix));
     }
     void choose(quint32 rate) { state.choose(&BounceChoices::sampleRate, rate); }
     void save()
@@ -142,18 +143,19 @@ private Q_SLOTS:
     void savesAndRevertsToTheBeginning()
     {
         Helper helper;
-        for (const quint32 rate : {48000u, 96000u}) {
+        helper.common.writer.setKeepCount(1);
+        for (const quint32 rate : {48000u, 88200u, 96000u}) {
             helper.choose(rate);
             helper.save();
             QCOMPARE(helper.report(), "Saved.");
             QCOMPARE(helper.rate(), rate);
             QVERIFY(!helper.state.pendingEdit());
         }
-        QCOMPARE(helper.state.backups().size(), 2);
+        QCOMPARE(helper.state.backups().size(), 2); // the last, and the one to go back to
         helper.studio.await(helper.state.revert());
         QCOMPARE(helper.report(), "Reverted to the file as it was.");
         QCOMPARE(helper.studio.get(mix), helper.before);
-        QVERIFY(!helper.state.now().backup);
+        QVERIFY(!helper.state.canRevert());
         QVERIFY(helper.studio.dialogs.asked.isEmpty());
     }
 
@@ -184,11 +186,52 @@ private Q_SLOTS:
         helper.save();
         QVERIFY(helper.report().startsWith("Not changed: "));
         QCOMPARE(helper.studio.get(mix), helper.before);
-        QVERIFY(!helper.state.now().backup && helper.state.pendingEdit());
+        QVERIFY(!helper.state.canRevert() && helper.state.pendingEdit());
 
-        helper.state.open("/Users/anna/none.ptx");
+        helper.studio.dialogs.answers = {{.button = 1}};
+        helper.studio.await(helper.state.open("/Users/anna/none.ptx"));
         QVERIFY(helper.report().startsWith("Couldn't read none.ptx: Could not read "));
         QVERIFY(!helper.state.now().bounce);
+    }
+
+    void whatWasReadStaysGood()
+    {
+        Helper helper;
+        helper.choose(48000);
+        helper.studio.files.fail(StudioFiles::Call::Read, "Mix.ptx", FileError::Kind::Other);
+        helper.studio.await(helper.state.open(mix));
+        QVERIFY(helper.report().startsWith("Couldn't read Mix.ptx: "));
+        helper.save();
+        QCOMPARE(helper.rate(), 48000u);
+    }
+
+    void aServerThatHangsHoldsNobodyUp()
+    {
+        const QString far = "/Volumes/Server/Far.ptx";
+        Helper helper;
+        helper.studio.put(far, helper.before);
+        QTest::failOnWarning(QRegularExpression("would stand still"));
+        const auto during = [&](const QString &told, auto begin, auto meanwhile) {
+            Subscription hangs = helper.studio.files.stall("/Volumes/Server/");
+            const QCoro::Task<> task = begin();
+            for (int turn = 0; helper.state.underway() != told && turn < 1000; ++turn) {
+                QTest::qWait(1);
+                helper.studio.clock.advance(std::chrono::milliseconds(100));
+            }
+            QCOMPARE(helper.state.underway(), told);
+            helper.studio.clock.advance(minutes(5));
+            QVERIFY(!task.isReady());
+            meanwhile();
+            hangs.reset();
+            helper.studio.runUntil([&] { return task.isReady(); });
+        };
+        during("Opening “Far”…", [&] { return helper.state.open(far); }, [] {});
+        QCOMPARE(helper.state.now().file, far);
+        helper.choose(48000);
+        during("Saving “Far”…", [&] { return helper.state.save(); }, [&] { helper.choose(96000); });
+        QCOMPARE(helper.report(), "Saved.");
+        QCOMPARE(helper.rate(), 48000u);
+        QCOMPARE(helper.state.pendingEdit(), (BounceEdit{.sampleRate = 96000})); // stays
     }
 
     void restoresOnlyItsOwnBackups()
@@ -198,10 +241,10 @@ private Q_SLOTS:
         helper.save();
         const auto backup = helper.state.backups().first();
         helper.studio.put(otherMix, session({}));
-        helper.state.open(otherMix);
+        helper.studio.await(helper.state.open(otherMix));
         QVERIFY(helper.state.backups().isEmpty());
 
-        helper.state.open(mix);
+        helper.studio.await(helper.state.open(mix));
         helper.studio.dialogs.answers = {{.button = 0}};
         helper.studio.await(helper.state.restore(backup));
         const QString title = helper.state.backupTitle(backup);
@@ -215,10 +258,10 @@ private Q_SLOTS:
         Helper helper;
         helper.studio.put(otherMix, session({}));
         helper.choose(48000);
-        helper.studio.await(helper.state.openAsking(otherMix));
+        helper.studio.await(helper.state.open(otherMix));
         QCOMPARE(helper.state.now().file, mix);
         helper.studio.dialogs.answers = {{.button = 1}};
-        helper.studio.await(helper.state.openAsking(otherMix));
+        helper.studio.await(helper.state.open(otherMix));
         QCOMPARE(helper.state.now().file, otherMix);
         helper.state.dropped({"/Users/anna/a b.wav"});
         QCOMPARE(helper.report(), "a b.wav isn't a Pro Tools session or template (.ptx / .ptxt).");
@@ -281,7 +324,7 @@ private Q_SLOTS:
     {
         Helper helper;
         helper.studio.put(mix, session({.folder = {"Users", "anna"}, .fileName = "Final"}));
-        helper.state.open(mix);
+        helper.studio.await(helper.state.open(mix));
         TemplateHelperWindow window(helper.state);
         present(window);
         QPushButton *save = titled<QPushButton>(&window, "Save");

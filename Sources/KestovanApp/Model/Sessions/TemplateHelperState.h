@@ -1,9 +1,8 @@
 #pragma once
 
-#include "KestovanApp/Model/Base/Common.h"
-#include "KestovanApp/Model/BounceChoices.h"
+#include "KestovanApp/Model/Sessions/BounceChoices.h"
+#include "KestovanApp/Model/Sessions/SessionSaving.h"
 #include "KestovanKit/Base/AppName.h"
-#include "KestovanKit/Sessions/SessionEditor.h"
 #include "KestovanKit/Sessions/SessionTemplates.h"
 
 // The session or template whose bounce settings are changed without Pro Tools. It outlives the
@@ -16,8 +15,7 @@ public:
         std::optional<QString> file;
         std::optional<BounceMix> bounce; // as last read; nothing when it couldn't be
         BounceChoices chosen;
-        std::optional<QString> backup; // what Revert puts back
-        QString message, problem;      // shown until dismissed
+        QString message, problem; // shown until dismissed
         bool operator==(const Now &) const = default;
     };
     Now now() const { return m_now; }
@@ -34,9 +32,12 @@ public:
     bool hasHouseFormat() const { return !m_houseFormat.value().isEmpty(); }
     void dismiss(QString Now::*which); // message or problem
 
-    // These tell what became of them in `message` and `problem`.
-    void open(const QString &file);
-    QCoro::Task<> openAsking(QString file), chooseFile(), save(), revert();
+    std::optional<QString> underway() const { return m_underway.now(); }
+    bool canRevert() const { return m_files.backup().has_value(); }
+
+    // These tell what became of them in `message` and `problem`. Another file is opened once the
+    // person gives up what isn't saved.
+    QCoro::Task<> open(QString file), chooseFile(), save(), revert();
     QCoro::Task<> restore(SafeWriter::Backup backup);
     void dropped(const QStringList &files);
     // Begins one of those.
@@ -49,28 +50,26 @@ public:
     void showBackups();
 
 private:
+    using After = SessionSaving::After<BounceMix>;
+
     void change(const std::function<void(Now &)> &change);
     void report(const QString &problem);
     void clearReports();
     void show(const BounceMix &mix);
-    // The block anew, after the file was changed; `done` is told, or `butUnread` with the reason.
-    void readAgain(const QString &file, const QString &done, const QString &butUnread);
-    void putBack(const QString &file, const QString &backup, const QString &verb,
-                 const QString &done);
-    // Whether Pro Tools lets the file go; tells why not.
+    QCoro::Task<bool> mayLeave(QString file);
     QCoro::Task<bool> mayWrite(QString file);
-    // The first button, and Pro Tools hasn't taken the file while the question was up.
-    QCoro::Task<bool> confirmed(QString file, Question question);
-    QByteArray fingerprint(const QString &file) const;
-    // Since this did.
-    bool othersWrote(const QString &file) const;
+    std::function<BounceMix(const QByteArray &)> reading() const;
+    // The block anew, after the file was changed.
+    void showAfter(const QString &file, const After &after, const QString &done);
+    QCoro::Task<> putBack(QString file, QString backup, QString verb, QString done);
 
     Common &m_common;
     SessionEditor m_editor;
     SessionTemplates m_templates;
     Stored<QString> m_houseFormat;
     QProperty<Now> m_now;
-    Subscription m_backupKept;
-    QByteArray m_written; // fingerprint of what was saved here last
+    int m_choice = 0; // of a file: the last one counts
+    Underway m_underway;
+    SessionSaving m_files;
     Scope m_scope;
 };
