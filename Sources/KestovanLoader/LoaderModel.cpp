@@ -24,9 +24,12 @@ LoaderModel::LoaderModel(Mac &mac) : m_mac(mac), m_loader(mac)
     } catch (const Failure &error) {
         m_state.loadError = error.text();
     }
-    m_active = mac.application.becameActive.subscribe([this] {
-        run(refresh()); // the drive may be back
-    });
+    m_active = mac.application.becameActive.subscribe([this] { run(refresh()); });
+    const auto driveChanged = [this](const QString &drive) {
+        if (Places::volume(drive) == Places::volume(m_state.folder)) run(refresh());
+    };
+    m_mounted = mac.workspace.mounted.subscribe(driveChanged);
+    m_unmounted = mac.workspace.unmounted.subscribe(driveChanged);
     m_quit = mac.application.onQuit([this] { run(quit()); });
     run(refresh());
     run(readPlugins());

@@ -42,7 +42,7 @@ private:
     LoaderState m_state;
     QString m_planned; // what the plan was made from
     QProperty<LoaderScreen> m_screen;
-    Subscription m_active, m_quit;
+    Subscription m_active, m_mounted, m_unmounted, m_quit;
     Scope m_listing; // only the latest counts
     Scope m_scope;
 };

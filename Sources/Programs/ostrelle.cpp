@@ -28,10 +28,12 @@ int main(int argc, char **argv)
     Studio studio(options.value("studio"), StudioClock::Time::Real);
     studio.workspace.mount("TRAVEL");
     putBundle(studio, ownBundle(), options.value("place"));
+    const QString bundle = options.value("place") + "/Ostrelle.app";
+    studio.application.path = bundle; // Kestovan, with the maps, may never have been here
     furnish(studio);
     if (studio.files.exists("/Applications/Kestovan.app")) installMainApp(studio);
 
-    OnScreen place(studio, options.value("place") + "/Ostrelle.app");
+    OnScreen place(studio, bundle);
     place.application().onTerminate = [] { QCoreApplication::exit(); };
     Ostrelle ostrelle(place);
     if (options.isSet("picture")) {

@@ -142,6 +142,17 @@ private Q_SLOTS:
         QVERIFY(desk.loader.entries("/Volumes/Gone").isEmpty());
     }
 
+    void namesPeopleAndTellsThoseApartWhoAreCalledAlike()
+    {
+        Desk desk;
+        desk.studio.files.move(desk.path("Ben"), desk.path("Ben 2026-12-25 10.37.07"));
+        desk.studio.files.copy(desk.path("Anna"), desk.path("Anna 2026-12-24 09.00.00"));
+        QStringList names;
+        for (const auto &entry : desk.loader.entries(drive))
+            names << entry.name;
+        QCOMPARE(names, QStringList({"Anna", "Anna 2026-12-24 09.00.00", "Ben"}));
+    }
+
     void plansOnlyWhatDiffersAndMayBeLoaded()
     {
         Desk desk;
@@ -298,13 +309,15 @@ private Q_SLOTS:
         QVERIFY(!desk.loader.loadedSinceRevert());
         QCOMPARE(failureOf([&] { desk.revert(); }),
                  "Nothing to revert - no profile has been loaded here.");
-        for (int i = 0; i < 12; ++i) {
+        const QString annas = desk.backups("Pro Tools Prefs")[0];
+        for (int i = 0; i < 20; ++i) {
             desk.studio.clock.advance(std::chrono::minutes(1));
             desk.load("Ben", false);
         }
-        QCOMPARE(desk.backups("Pro Tools Prefs").size(), 13);
-        const QStringList aside = desk.studio.files.list(desk.loader.folder()).filter("damaged");
-        QCOMPARE(desk.studio.get(desk.loader.folder() + '/' + aside.value(0)), "{\"date\":");
+        const QStringList kept = desk.backups("Pro Tools Prefs");
+        QVERIFY(kept.contains(annas) && kept.size() < 14);
+        const QString aside = desk.backups("damaged").value(0);
+        QCOMPARE(desk.studio.get(desk.loader.folder() + "/Backups/" + aside), "{\"date\":");
     }
 
     void revertsAllOrNothing()
@@ -368,6 +381,7 @@ private Q_SLOTS:
     void aLoadAfterTheBackupsAreGoneCanStillBeReverted()
     {
         Desk desk;
+        const auto before = desk.state();
         QVERIFY(desk.load("Anna").revertsAll);
         const auto annas = desk.state();
         for (const QString &name : desk.backups(""))
@@ -375,7 +389,8 @@ private Q_SLOTS:
         QVERIFY(!desk.load("Ben").revertsAll);
         QCOMPARE(desk.loader.loadedSinceRevert()->profiles, QStringList{"Ben"});
         desk.revert();
-        QVERIFY(desk.state() == annas);
+        QCOMPARE(desk.state().first, annas.first);
+        QCOMPARE(desk.state().second, before.second); // that needs no backups
     }
 
     void writesOptionsOnlyWhereTheyFit()

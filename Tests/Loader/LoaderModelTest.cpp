@@ -171,14 +171,13 @@ private Q_SLOTS:
         load(studio, model, "Ben");
         studio.workspace.eject("TRAVEL");
         model.perform(Command::Dismiss);
-        studio.await(model.refresh());
+        studio.runUntil([&] { return model.screen().value().empty.has_value(); });
         QCOMPARE(model.screen().value().empty->title, "No profiles here");
         model.perform(Command::Revert); // needs nothing of the drive
         studio.runUntil([&] { return model.state().message.has_value(); });
         QCOMPARE(model.state().message->title, "This Mac is back as it was");
 
         studio.workspace.mount("TRAVEL");
-        studio.application.becameActive.notify();
         studio.runUntil([&] { return !model.screen().value().empty; });
         studio.files.remove(studio.bundle + "/Contents/Resources/live-map.json");
         Loader lame(studio);

@@ -4,8 +4,8 @@
 #include "KestovanKit/Base/Record.h"
 #include "KestovanKit/Base/TextRules.h"
 
-static const QString damagedRecord = QStringLiteral("last-load damaged ");
-static const QString endedRecord = QStringLiteral("last-load without backups ");
+static const QString damagedRecord = QStringLiteral("damaged");
+static const QString endedRecord = QStringLiteral("without its backups");
 
 QStringList LoadRecord::State::backups() const
 {
@@ -29,6 +29,8 @@ void LoadRecord::MacState::add(const MacState &later)
 LoadRecord::LoadRecord(const AnyThread &mac)
     : writer(mac, mac.places.applicationSupport() + u'/' + AppName::loaderName), m_mac(mac)
 {
+    // A guest leaves nothing in the host's Trash.
+    writer.setKeepCount(backupsKept, SafeWriter::Beyond::Deleted);
 }
 
 QString LoadRecord::folder() const
@@ -64,10 +66,11 @@ bool LoadRecord::remember(const UndoInfo &undo, const MacState &mac, const QStri
 {
     auto state = this->state();
     const bool useless = state ? !missingBackups(*state).isEmpty() : exists();
-    if (useless)
-        m_mac.files.copy(path(), folder() + u'/' + (state ? endedRecord : damagedRecord) +
-                                     m_mac.system.uuid() + ".json");
-    if (useless || !state) state = State{.date = m_mac.clock.now(), .prefsBackup = undo.prefs};
+    if (useless) backup(path(), state ? endedRecord : damagedRecord);
+    if (useless || !state)
+        state = State{.date = m_mac.clock.now(),
+                      .prefsBackup = undo.prefs,
+                      .mac = state ? state->mac : MacState()}; // needs no backups
     state->profiles << profile;
     for (auto file = undo.files.begin(); file != undo.files.end(); ++file)
         if (!state->files.contains(file.key())) state->files.insert(file.key(), *file);
@@ -96,18 +99,29 @@ void LoadRecord::remove() const
 
 QString LoadRecord::backup(const QString &path, const QString &label) const
 {
-    const auto state = this->state();
     std::vector<Subscription> needed;
-    if (state)
-        for (const QString &backup : state->backups())
-            needed.push_back(writer.keep(backup));
-    // A damaged record may name any of the backups.
-    bool damaged = !state && exists();
-    if (m_mac.files.exists(folder()))
-        for (const QString &name : m_mac.files.list(folder()))
-            damaged |= name.startsWith(damagedRecord);
-    // A guest leaves nothing in the host's Trash.
-    writer.setKeepCount(damaged ? std::nullopt : std::optional(backupsKept),
-                        SafeWriter::Beyond::Deleted);
+    for (const QString &backup : neededBackups())
+        needed.push_back(writer.keep(backup));
     return writer.backup(path, label);
+}
+
+// A damaged record may name any backup that was made before it was set aside.
+QStringList LoadRecord::neededBackups() const
+{
+    const auto state = this->state();
+    if (!m_mac.files.exists(writer.backupFolder())) return {};
+    const QStringList copies = m_mac.files.list(writer.backupFolder());
+    const auto date = [this](const QString &copy) {
+        return SafeWriter::backupDate(copy, m_mac.clock.zone());
+    };
+    std::optional<QDateTime> damaged;
+    if (!state && exists()) damaged = m_mac.clock.now();
+    for (const QString &copy : copies)
+        if (SafeWriter::backupReason(copy) == damagedRecord)
+            damaged = std::max(damaged, date(copy));
+
+    QStringList needed = state ? state->backups() : QStringList();
+    for (const QString &copy : copies)
+        if (date(copy) <= damaged) needed << writer.backupFolder() + u'/' + copy;
+    return needed;
 }

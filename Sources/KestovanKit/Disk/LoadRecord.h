@@ -71,6 +71,7 @@ public:
 
 private:
     QString path() const { return folder() + "/last-load.json"; }
+    QStringList neededBackups() const;
 
     const AnyThread m_mac;
 };
