@@ -15,6 +15,14 @@ public:
     TestStudio();
 
     void put(const QString &path, const QByteArray &bytes) { files.put(path, bytes); }
+    // What was begun in the background comes to its end, and what follows from it.
+    void finishWork()
+    {
+        do {
+            runUntil([this] { return !background.busy(); });
+            clock.advance({});
+        } while (background.busy());
+    }
     QByteArray get(const QString &path) const { return files.read(path); }
 };
 

@@ -281,6 +281,7 @@ private Q_SLOTS:
         room.signIn("Anna");
         turn();
         choose(room.window, "More", "Add All Layouts to “Anna”");
+        room.finishWork();
         QVERIFY(room.document.notes().message->startsWith("Added 4 layouts to “Anna”. "));
         room.document.selectLayout(3);
         turn();

@@ -119,6 +119,7 @@ private Q_SLOTS:
         const auto message = [&] { return room.editor.document.notes().message.value_or(""); };
 
         choose(room.window, "Copy Out", "Add to “Anna”");
+        room.finishWork();
         QCOMPARE(message(), "Added the “" + map.name + "” knob map to “Anna”.");
         QCOMPARE(Surfaces::knobMaps(room.profile("Anna")), QList{map});
 

@@ -109,7 +109,7 @@ private Q_SLOTS:
         };
         capture();
         QCOMPARE(desk.messages.alert()->title, "No Finder windows are open");
-        QVERIFY(desk.windows.saveFinderLayout(desk.anna(), {{}, true, false}));
+        QVERIFY(desk.studio.await(desk.windows.saveFinderLayout(desk.anna(), {{}, true, false})));
 
         const int id = desk.studio.finder.open("/Users/anna/Takes", {0, 25, 1280, 1415});
         capture();
@@ -126,7 +126,7 @@ private Q_SLOTS:
         capture();
         QCOMPARE(desk.studio.dialogs.asked.last().title, "“Anna” is locked");
         desk.signedIn.setKey("Anna");
-        QVERIFY(desk.windows.saveFinderLayout(desk.anna(), {}));
+        QVERIFY(desk.studio.await(desk.windows.saveFinderLayout(desk.anna(), {})));
         QVERIFY(!desk.onDisk(desk.anna().file).finder);
     }
 

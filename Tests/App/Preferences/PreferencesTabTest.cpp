@@ -126,8 +126,11 @@ private Q_SLOTS:
         const auto &asked = desk.studio.dialogs.asked;
         desk.studio.runUntil([&] { return !asked.isEmpty(); });
         QCOMPARE(asked.last().title, "“Anna” is locked");
-        QCOMPARE(desk.app.draft.setProfileRecall(anna, desk.setting(grids), Recall::Stored).how,
-                 Saved::Locked);
+        QCOMPARE(
+            desk.studio
+                .await(desk.app.draft.setProfileRecall(anna, desk.setting(grids), Recall::Stored))
+                .how,
+            Saved::Locked);
     }
 
     // Within the limits; an unreadable list of favourites isn't replaced by a new one.

@@ -92,8 +92,9 @@ struct FurnishedDesk : AppDesk {
         for (const Action &action : profileMenu(model, anna().file))
             for (const Action &place : action.submenu)
                 if (action.title == menu && place.title == item) place.run();
+        studio.finishWork();
         failed = "Couldn't move “Anna”";
-        return !model.messages.alert();
+        return !toldFailure();
     }
 };
 
@@ -121,15 +122,16 @@ private Q_SLOTS:
             QTest::newRow(name) << std::move(operation);
         };
         add("edit", [](FurnishedDesk &desk) {
-            return bool(desk.model.library.edit(
-                desk.anna(), [](Profile &p) { p.knobMaps = QStringList{"EQ"}; }));
+            return bool(desk.studio.await(desk.model.library.edit(
+                desk.anna(), [](Profile &p) { p.knobMaps = QStringList{"EQ"}; })));
         });
         add("rename", [](FurnishedDesk &desk) {
-            return bool(
-                desk.model.library.edit(desk.anna(), [](Profile &p) { p.name = "Anna Maria"; }));
+            return bool(desk.studio.await(
+                desk.model.library.edit(desk.anna(), [](Profile &p) { p.name = "Anna Maria"; })));
         });
-        add("new",
-            [](FurnishedDesk &desk) { return bool(desk.model.library.add(desk.named("Eva"))); });
+        add("new", [](FurnishedDesk &desk) {
+            return bool(desk.studio.await(desk.model.library.add(desk.named("Eva"))));
+        });
         add("move to a drive",
             [](FurnishedDesk &desk) { return desk.chosen("Move to", "Mine (on STAGE)"); });
         add("delete", [](FurnishedDesk &desk) {

@@ -48,12 +48,12 @@ private Q_SLOTS:
         QVERIFY(desk.library.locations()[0].reachable);
         // On a drive, nothing is made until there is something to put there.
         desk.settings.rigFolder.set("/Volumes/SHARE/Studio");
-        QCOMPARE(desk.library.add(desk.named("Anna")).why,
+        QCOMPARE(desk.studio.await(desk.library.add(desk.named("Anna"))).why,
                  "The folder “SHARE” can't be reached right now.");
         QVERIFY(!desk.studio.files.exists("/Volumes/SHARE"));
         desk.studio.workspace.mount("SHARE");
         desk.settle();
-        QCOMPARE(desk.library.add(desk.named("Anna")).how, Saved::Done);
+        QCOMPARE(desk.studio.await(desk.library.add(desk.named("Anna"))).how, Saved::Done);
         desk.settle();
         QCOMPARE(desk.names(), QStringList("Anna"));
     }
@@ -88,7 +88,7 @@ private Q_SLOTS:
         QCOMPARE(desk.names(), QStringList());
         QCOMPARE(desk.library.unavailableLocation("vocal booth")->displayName(),
                  "Profiles (on STAGE)");
-        const Saved saved = desk.library.add(desk.named("VOCAL BOOTH"));
+        const Saved saved = desk.studio.await(desk.library.add(desk.named("VOCAL BOOTH")));
         QCOMPARE(saved.how, Saved::Taken);
         QVERIFY(saved.why.contains("Profiles (on STAGE), which isn't connected right now"));
         QVERIFY(!desk.studio.files.exists("/Volumes/STAGE"));
@@ -104,7 +104,7 @@ private Q_SLOTS:
         desk.library.refresh();
         for (const char *name : {"Anna", "Ben"}) {
             QVERIFY(!desk.library.isUnknown(name));
-            QCOMPARE(desk.library.add(desk.named(name)).how, Saved::Taken);
+            QCOMPARE(desk.studio.await(desk.library.add(desk.named(name))).how, Saved::Taken);
         }
         QVERIFY(desk.library.isUnknown("Chloe"));
 
@@ -120,13 +120,13 @@ private Q_SLOTS:
         const QString file = desk.put(desk.rig, desk.named("Anna"));
         desk.library.addLocation(other, false);
         desk.signedIn.made("Anna");
-        QVERIFY(
-            desk.library.edit(desk.stored("Anna"), [](Profile &p) { p.proToolsVersion = "1"; }));
+        QVERIFY(desk.studio.await(
+            desk.library.edit(desk.stored("Anna"), [](Profile &p) { p.proToolsVersion = "1"; })));
         desk.studio.files.makePath(other);
         desk.studio.files.copy(file, other + "/Anna.kestovan");
         desk.studio.clock.setNow(desk.studio.clock.now().addSecs(-3600));
-        QVERIFY(
-            desk.library.edit(*desk.library.at(file), [](Profile &p) { p.proToolsVersion = "2"; }));
+        QVERIFY(desk.studio.await(desk.library.edit(*desk.library.at(file),
+                                                    [](Profile &p) { p.proToolsVersion = "2"; })));
         desk.library.refresh();
         QCOMPARE(desk.stored("Anna").file, file);
     }
@@ -169,7 +169,7 @@ private Q_SLOTS:
         desk.put(desk.room, desk.named("Room Default"));
         desk.library.refresh();
         const auto how = [&](const QString &name, Allowed allowed = Allowed::ByLock) {
-            return desk.library.edit(desk.stored(name), newVersion, allowed).how;
+            return desk.studio.await(desk.library.edit(desk.stored(name), newVersion, allowed)).how;
         };
         QCOMPARE(how("Anna"), Saved::Locked);
         QCOMPARE(how("Anna", Allowed::RoomDefault), Saved::Locked);
@@ -185,7 +185,7 @@ private Q_SLOTS:
         desk.signedIn.setKey("Room Default");
         QCOMPARE(how("Room Default"), Saved::Locked);
         QCOMPARE(how("Room Default", Allowed::RoomDefault), Saved::Done);
-        const Saved refused = desk.library.trash(desk.stored("Anna"));
+        const Saved refused = desk.studio.await(desk.library.trash(desk.stored("Anna")));
         QVERIFY(refused.why.contains("“kestovan: Anna”"));
         QVERIFY(desk.studio.files.exists(desk.stored("Anna").file));
     }
@@ -199,26 +199,28 @@ private Q_SLOTS:
         Profile theirs = desk.named("Anna");
         theirs.knobMaps = QStringList{"EQ"};
         desk.studio.put(file, encode(theirs));
-        const Saved saved = desk.library.edit(desk.stored("Anna"), newVersion);
+        const Saved saved = desk.studio.await(desk.library.edit(desk.stored("Anna"), newVersion));
         QCOMPARE(saved.profile.profile.knobMaps, QStringList{"EQ"});
         QCOMPARE(saved.profile.profile.proToolsVersion, "2026.3");
         QCOMPARE(desk.onDisk(file), saved.profile.profile);
         QCOMPARE(desk.stored("Anna").profile, saved.profile.profile);
 
         desk.studio.files.remove(file);
-        QCOMPARE(desk.library.edit(saved.profile, [](Profile &p) { p.knobMaps = {}; }).how,
-                 Saved::Failed);
+        QCOMPARE(
+            desk.studio.await(desk.library.edit(saved.profile, [](Profile &p) { p.knobMaps = {}; }))
+                .how,
+            Saved::Failed);
         QVERIFY(!desk.studio.files.exists(file));
     }
 
     void newFilesReplaceNone()
     {
         LibraryDesk desk;
-        const Saved first = desk.library.add(desk.named("FOH / Booth"));
+        const Saved first = desk.studio.await(desk.library.add(desk.named("FOH / Booth")));
         QCOMPARE(first.profile.file, desk.rig + "/FOH - Booth 2026-03-01 15.05.09.kestovan");
-        const Saved second = desk.library.add(desk.named("FOH : Booth"));
+        const Saved second = desk.studio.await(desk.library.add(desk.named("FOH : Booth")));
         QCOMPARE(second.profile.file, desk.rig + "/FOH - Booth 2026-03-01 15.05.09 2.kestovan");
-        QCOMPARE(desk.library.add(desk.named("foh / booth")).how, Saved::Taken);
+        QCOMPARE(desk.studio.await(desk.library.add(desk.named("foh / booth"))).how, Saved::Taken);
         QCOMPARE(desk.names().size(), 2);
 
         const QString name = profileFileName(desk.named(QString(200, u'録')), QTimeZone::utc());
@@ -238,7 +240,8 @@ private Q_SLOTS:
             [&](const auto &from, const auto &to) { told.append({from, to}); });
 
         desk.studio.workspace.mount("STAGE");
-        const Saved moved = desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine");
+        const Saved moved =
+            desk.studio.await(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine"));
         QCOMPARE(moved.how, Saved::Done);
         desk.settle();
         const QString now = "/Volumes/STAGE/Mine/Anna.kestovan";
@@ -249,9 +252,11 @@ private Q_SLOTS:
         QVERIFY(!desk.studio.files.exists(file));
         QCOMPARE(desk.library.locations().last().kind, ProfileLocation::Added);
 
-        QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine").why,
-                 "A file named Anna.kestovan is already in that folder.");
-        QCOMPARE(desk.library.move(desk.stored("Anna"), desk.room).how, Saved::Locked);
+        QCOMPARE(
+            desk.studio.await(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine")).why,
+            "A file named Anna.kestovan is already in that folder.");
+        QCOMPARE(desk.studio.await(desk.library.move(desk.stored("Anna"), desk.room)).how,
+                 Saved::Locked);
         QVERIFY(desk.studio.files.exists(now));
     }
 
@@ -274,8 +279,8 @@ private Q_SLOTS:
         look();
         const StoredProfile asRead = desk.stored("Anna");
         const auto useEQ = [](Profile &p) { p.knobMaps = QStringList{"EQ"}; };
-        QVERIFY(theirs.edit(asRead, useEQ));
-        QVERIFY(desk.library.edit(asRead, newVersion));
+        QVERIFY(desk.studio.await(theirs.edit(asRead, useEQ)));
+        QVERIFY(desk.studio.await(desk.library.edit(asRead, newVersion)));
         look();
         for (const Library *library : {&desk.library, &theirs}) {
             const Profile anna = library->storedProfile("Anna")->profile;
@@ -284,12 +289,13 @@ private Q_SLOTS:
         }
 
         // What the other changed just before is listed once the file lies elsewhere, too.
-        QVERIFY(theirs.edit(*theirs.storedProfile("Anna"), [](Profile &p) { p.knobMaps = {}; }));
-        QVERIFY(desk.library.move(desk.stored("Anna"), server + "/Anna"));
+        QVERIFY(desk.studio.await(
+            theirs.edit(*theirs.storedProfile("Anna"), [](Profile &p) { p.knobMaps = {}; })));
+        QVERIFY(desk.studio.await(desk.library.move(desk.stored("Anna"), server + "/Anna")));
         look();
         QCOMPARE(desk.stored("Anna").profile.knobMaps, std::nullopt);
         // It isn't brought back by whoever still knew it there.
-        QCOMPARE(theirs.edit(asRead, useEQ).how, Saved::Failed);
+        QCOMPARE(desk.studio.await(theirs.edit(asRead, useEQ)).how, Saved::Failed);
         QVERIFY(!desk.studio.files.exists(asRead.file));
     }
 
@@ -304,9 +310,10 @@ private Q_SLOTS:
         desk.library.refresh();
         for (const char *name : {"Anna", "Zoë", "Anna 14.05"})
             desk.signedIn.made(name);
-        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), newVersion));
-        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), [](Profile &p) { p.name = "Zoë"; }));
-        QVERIFY(desk.library.move(desk.stored("Zoë"), "/Users/anna/Shared"));
+        QVERIFY(desk.studio.await(desk.library.edit(desk.stored("Anna 14.05"), newVersion)));
+        QVERIFY(desk.studio.await(
+            desk.library.edit(desk.stored("Anna 14.05"), [](Profile &p) { p.name = "Zoë"; })));
+        QVERIFY(desk.studio.await(desk.library.move(desk.stored("Zoë"), "/Users/anna/Shared")));
         const QString now = desk.stored("Zoë").file;
         const auto backups = desk.writer.backups(now);
         QCOMPARE(backups.size(), 4);
@@ -328,7 +335,7 @@ private Q_SLOTS:
         desk.library.refresh();
         desk.signedIn.made("Anna");
         const StoredProfile anna = desk.stored("Anna");
-        QVERIFY(desk.library.edit(anna, newVersion));
+        QVERIFY(desk.studio.await(desk.library.edit(anna, newVersion)));
         desk.studio.dialogs.answers = {{0}};
         desk.studio.dialogs.meanwhile = [&] { desk.studio.files.remove(file); };
         desk.studio.await(
@@ -345,13 +352,14 @@ private Q_SLOTS:
         const QString file = desk.put(desk.rig, desk.named(decomposed));
         desk.library.refresh();
         QCOMPARE(desk.stored("ZOË").file, file);
-        QCOMPARE(desk.library.add(desk.named(composed)).how, Saved::Taken);
+        QCOMPARE(desk.studio.await(desk.library.add(desk.named(composed))).how, Saved::Taken);
         desk.library.select(desk.rig + u'/' + composed + ".kestovan");
         QCOMPARE(desk.library.selectedFile(), file);
         desk.signedIn.setKeySession(composed);
-        QVERIFY(desk.library.edit(desk.stored(composed), newVersion));
+        QVERIFY(desk.studio.await(desk.library.edit(desk.stored(composed), newVersion)));
         // The same profile, though the letters differ in case.
-        QVERIFY(desk.library.edit(desk.stored(composed), [](Profile &p) { p.name = "ZOË"; }));
+        QVERIFY(desk.studio.await(
+            desk.library.edit(desk.stored(composed), [](Profile &p) { p.name = "ZOË"; })));
         QCOMPARE(desk.names(), QStringList("ZOË"));
     }
 
@@ -374,18 +382,23 @@ private Q_SLOTS:
             QCOMPARE(desk.library.unavailableLocation("Ben")->folder, "/Volumes/STAGE/Profiles");
             desk.signedIn.made("Ben");
             QCOMPARE(
-                desk.library
-                    .edit({"/Volumes/STAGE/Profiles/Ben.kestovan", desk.named("Ben")}, newVersion)
+                desk.studio
+                    .await(desk.library.edit(
+                        {"/Volumes/STAGE/Profiles/Ben.kestovan", desk.named("Ben")}, newVersion))
                     .how,
                 Saved::Failed);
-            QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles").how,
-                     Saved::Locked);
+            QCOMPARE(
+                desk.studio.await(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles"))
+                    .how,
+                Saved::Locked);
             desk.signedIn.made("Anna");
-            QCOMPARE(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles").how,
-                     Saved::Failed);
+            QCOMPARE(
+                desk.studio.await(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Profiles"))
+                    .how,
+                Saved::Failed);
             desk.settings.rigFolder.set("/Volumes/STAGE/Studio");
             desk.library.takeOverEarlier();
-            QCOMPARE(desk.library.add(desk.named("Chloe")).why,
+            QCOMPARE(desk.studio.await(desk.library.add(desk.named("Chloe"))).why,
                      "The folder “STAGE” can't be reached right now.");
             desk.settings.rigFolder.set({});
         }
@@ -449,9 +462,10 @@ private Q_SLOTS:
         desk.library.refresh();
         desk.signedIn.made("Anna 14.05");
         desk.library.select(file);
-        QVERIFY(desk.library.edit(desk.stored("Anna 14.05"), newVersion));
+        QVERIFY(desk.studio.await(desk.library.edit(desk.stored("Anna 14.05"), newVersion)));
         QVERIFY(desk.studio.files.exists(file));
         desk.wait(300);
+        desk.studio.finishWork();
         QCOMPARE(desk.library.selectedFile(), desk.rig + "/Anna 14.05.kestovan");
         QVERIFY(!desk.studio.files.exists(file));
     }

@@ -26,13 +26,22 @@ class ProfileTabsTest : public QObject {
             app.library.refresh();
             app.signedIn.setKey("Anna");
         }
-        Group finder() { return finderTab(app, FinderTabState::of(app)); }
-        Group eucon() { return euconTab(app, EuConTabState::of(app)); }
-        FinderLayout layout() const
+        Group finder()
         {
+            studio.finishWork();
+            return finderTab(app, FinderTabState::of(app));
+        }
+        Group eucon()
+        {
+            studio.finishWork();
+            return euconTab(app, EuConTabState::of(app));
+        }
+        FinderLayout layout()
+        {
+            studio.finishWork();
             return ProfileFile::read(studio.files, file).finder.value_or(FinderLayout());
         }
-        QStringList folders() const
+        QStringList folders()
         {
             QStringList folders;
             for (const FinderWindowSpec &window : layout().windows)
@@ -137,6 +146,7 @@ private Q_SLOTS:
         QCOMPARE(status(desk.finder()), "Finder windows close when this profile loads.");
         QCOMPARE(action(desk.finder(), "Open Now").help, "Close the other Finder windows now");
         action(desk.finder(), close).run();
+        desk.studio.finishWork();
         QVERIFY(!ProfileFile::read(desk.studio.files, desk.file).finder);
     }
 
@@ -149,10 +159,11 @@ private Q_SLOTS:
         const QString same = "EuControl matches this profile · saved with EuControl 2024.10.0.12";
         QCOMPARE(status(desk.eucon()), same);
 
-        QVERIFY(desk.app.library.edit(*desk.app.library.at(desk.file), [](Profile &profile) {
-            profile.eucon->options["Meters/PeakHold"] = "1 s";
-            profile.eucon->options["Meters/New"] = "1";
-        }));
+        QVERIFY(desk.studio.await(
+            desk.app.library.edit(*desk.app.library.at(desk.file), [](Profile &profile) {
+                profile.eucon->options["Meters/PeakHold"] = "1 s";
+                profile.eucon->options["Meters/New"] = "1";
+            })));
         const Group page = desk.eucon();
         QCOMPARE(status(page), "2 EuControl options differ from EuControl now · saved with "
                                "EuControl 2024.10.0.12");

@@ -45,8 +45,8 @@ private Q_SLOTS:
     {
         RenamingDesk desk;
         QCOMPARE(desk.model->signedIn.now().key, "Anna");
-        QVERIFY(desk.model->library.edit(desk.anna(),
-                                         [](Profile &p) { p.knobMaps = QStringList{"EQ"}; }));
+        QVERIFY(desk.studio.await(desk.model->library.edit(
+            desk.anna(), [](Profile &p) { p.knobMaps = QStringList{"EQ"}; })));
         const QString old = desk.anna().file;
         desk.rename("  Zoë ");
         QCOMPARE(desk.model->messages.sessionStatus(),

@@ -106,6 +106,7 @@ private Q_SLOTS:
         const auto menu = profileMenu(model, anna);
         QCOMPARE(menu[1].submenu.size(), 1);
         menu[1].submenu[0].run();
+        desk.studio.finishWork();
         QVERIFY(desk.studio.files.exists(shared + "/Anna.kestovan"));
         QCOMPARE(model.library.selectedFile(), shared + "/Anna.kestovan");
     }

@@ -94,7 +94,8 @@ private Q_SLOTS:
 
         // A profile above gets another name, another comes, the selected one changes.
         desk.model.signedIn.made("Anna");
-        QVERIFY(desk.model.library.edit(desk.anna(), [](Profile &p) { p.name = "Zoe"; }));
+        QVERIFY(desk.studio.await(
+            desk.model.library.edit(desk.anna(), [](Profile &p) { p.name = "Zoe"; })));
         desk.put(desk.rig, desk.named("Aaron"));
         Profile changed = desk.named("Person 50");
         changed.proToolsVersion = "2026.3";

@@ -38,7 +38,7 @@ class SurfacesTest : public QObject {
         // Anna's settings: an option, a soft key and a knob map differ from EuControl's.
         Profile wanted()
         {
-            surfaces.saveEuControl(anna());
+            studio.await(surfaces.saveEuControl(anna()));
             Profile profile = anna().profile;
             profile.eucon->options["General/MeterBallistics"] = "VU";
             profile.eucon->softKeys["Video.xml"].replace("Online", "Offline");
@@ -67,7 +67,7 @@ private Q_SLOTS:
     void whatEuControlHasIsKnownBesideAProfilesPreferences()
     {
         Desk desk;
-        desk.surfaces.saveEuControl(desk.anna());
+        desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
         Surfaces surfaces(desk.common, desk.library);
         QCOMPARE(desk.showing.page().tab, DetailTab::Preferences);
         desk.library.select(desk.anna().file);
@@ -163,16 +163,16 @@ private Q_SLOTS:
     void savesWhatEuControlHolds()
     {
         Desk desk;
-        desk.surfaces.saveEuControl(desk.anna());
+        desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
         QCOMPARE(desk.messages.sessionStatus(), "Saved EuControl's settings into “Anna”");
         QCOMPARE(desk.onDisk(desk.anna().file).eucon->options["General/MeterBallistics"], "Peak");
         const auto kept = desk.anna().profile.eucon;
 
         for (const auto &[path, bytes] : desk.files().asKeyValueRange())
             desk.studio.files.remove(path);
-        desk.surfaces.saveEuControl(desk.anna());
+        desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
         desk.signedIn.setKey({});
-        desk.surfaces.saveEuControl(desk.anna());
+        desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
         QCOMPARE(desk.errors(),
                  (QStringList{"EuControl has saved nothing yet", "“Anna” is locked"}));
         QCOMPARE(desk.onDisk(desk.anna().file).eucon, kept);
@@ -184,12 +184,12 @@ private Q_SLOTS:
         const KnobMap equalizer = map(KnobMapSample::equalizer());
         auto renamed = KnobMapSample::equalizer();
         renamed.name = "Mine";
-        QVERIFY(desk.surfaces.addKnobMaps(desk.anna(), {equalizer}));
-        QVERIFY(desk.library.edit(desk.anna(), [](Profile &profile) {
+        QVERIFY(desk.studio.await(desk.surfaces.addKnobMaps(desk.anna(), {equalizer})));
+        QVERIFY(desk.studio.await(desk.library.edit(desk.anna(), [](Profile &profile) {
             profile.knobMaps->prepend("from a later version");
-        }));
-        QVERIFY(
-            desk.surfaces.addKnobMaps(desk.anna(), {map(KnobMapSample::reverb()), map(renamed)}));
+        })));
+        QVERIFY(desk.studio.await(
+            desk.surfaces.addKnobMaps(desk.anna(), {map(KnobMapSample::reverb()), map(renamed)})));
         const auto names = [&] {
             QStringList names;
             for (const KnobMap &map : Surfaces::knobMaps(desk.anna().profile))
@@ -197,10 +197,11 @@ private Q_SLOTS:
             return names;
         };
         QCOMPARE(names(), (QStringList{"Mine", "Plate 1962"}));
-        desk.surfaces.saveEuControl(desk.anna());
+        desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
         QCOMPARE(names(), (QStringList{"Mine", "Plate 1962", "Bus Glue"}));
-        QVERIFY(desk.surfaces.removeKnobMap(desk.anna(), map(renamed)));
-        QVERIFY(desk.surfaces.removeKnobMap(desk.anna(), map(KnobMapSample::reverb())));
+        QVERIFY(desk.studio.await(desk.surfaces.removeKnobMap(desk.anna(), map(renamed))));
+        QVERIFY(desk.studio.await(
+            desk.surfaces.removeKnobMap(desk.anna(), map(KnobMapSample::reverb()))));
         QCOMPARE(desk.anna().profile.knobMaps, QStringList{"from a later version"});
     }
 
@@ -208,16 +209,16 @@ private Q_SLOTS:
     {
         Desk desk;
         const PortableLayout mix{.name = "Mix", .strips = {{1, "Kick"}}};
-        QVERIFY(desk.surfaces.addS6Layouts(desk.anna(), {mix, mix}, false));
+        QVERIFY(desk.studio.await(desk.surfaces.addS6Layouts(desk.anna(), {mix, mix}, false)));
         const PortableLayout other{.name = "Mix", .strips = {{2, "Snare"}}};
-        QVERIFY(desk.surfaces.addS6Layouts(desk.anna(), {other}, true));
+        QVERIFY(desk.studio.await(desk.surfaces.addS6Layouts(desk.anna(), {other}, true)));
         const auto layouts = *desk.anna().profile.s6Layouts;
         QCOMPARE(layouts.size(), 2);
         QCOMPARE(layouts[0].strips, other.strips);
         QCOMPARE(layouts[1].name, "Mix 2");
         QCOMPARE(desk.surfaces.profilesWithS6Layouts().size(), 1);
-        QVERIFY(desk.surfaces.removeS6Layout(desk.anna(), "Mix"));
-        QVERIFY(desk.surfaces.removeS6Layout(desk.anna(), "Mix 2"));
+        QVERIFY(desk.studio.await(desk.surfaces.removeS6Layout(desk.anna(), "Mix")));
+        QVERIFY(desk.studio.await(desk.surfaces.removeS6Layout(desk.anna(), "Mix 2")));
         QVERIFY(!desk.onDisk(desk.anna().file).s6Layouts);
     }
 

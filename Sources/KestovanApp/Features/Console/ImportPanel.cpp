@@ -56,8 +56,10 @@ QList<Action> rowMenu(ConsoleEditor &editor, const Shown &now, const PortableLay
     const auto profile =
         now.source->profile ? editor.library.at(*now.source->profile) : std::nullopt;
     if (!profile) return {};
-    return {{.title = "Remove from “" + profile->profile.name + "”",
-             .run = [&editor, profile, layout] { editor.removeFrom(*profile, layout.name); }}};
+    return {
+        {.title = "Remove from “" + profile->profile.name + "”", .run = [&editor, profile, layout] {
+             editor.start(editor.removeFrom(*profile, layout.name));
+         }}};
 }
 
 List layoutList(ConsoleEditor &editor, const Shown &now)

@@ -60,8 +60,10 @@ QList<Action> sourceRowMenu(ConsoleEditor &editor, const KnobMap &map)
         return KnobMap::parse(text.toUtf8()) == map;
     });
     if (!own) return {};
-    return {{.title = "Remove from “" + profile->profile.name + "”",
-             .run = [&editor, profile, map] { editor.knobMaps.removeFrom(*profile, map); }}};
+    return {
+        {.title = "Remove from “" + profile->profile.name + "”", .run = [&editor, profile, map] {
+             editor.start(editor.knobMaps.removeFrom(*profile, map));
+         }}};
 }
 
 List sourceList(ConsoleEditor &editor, const QList<KnobMap> &maps)
@@ -105,10 +107,10 @@ struct Copying {
 
 QList<Action> copyActions(ConsoleEditor &editor, const Copying &to, const QList<KnobMap> &maps)
 {
-    ConsoleKnobMaps &knobs = editor.knobMaps;
     return {{.title = "Add to " +
                       (to.profile ? "“" + to.profile->profile.name + "”" : QString("Profile")),
-             .run = [&knobs, profile = to.profile, maps] { knobs.toProfile(*profile, maps); },
+             .run = [&editor, profile = to.profile,
+                     maps] { editor.start(editor.knobMaps.toProfile(*profile, maps)); },
              .enabled = to.profile.has_value()},
             {.title = "Send to EuControl",
              .run = [&editor, maps] { editor.start(editor.knobMaps.toEuControl(maps)); },

@@ -1,5 +1,7 @@
 #include "KestovanApp/Features/Main/ProfileMenu.h"
 
+#include "KestovanApp/Model/Profiles/SaveReport.h"
+
 #include "KestovanKit/Base/DateText.h"
 #include "KestovanKit/Base/TextRules.h"
 
@@ -13,14 +15,9 @@ QCoro::Task<> select(AppModel &model, QString file)
     model.library.select(file);
 }
 
-void move(AppModel &model, const StoredProfile &profile, const QString &folder)
+QCoro::Task<> move(AppModel &model, StoredProfile profile, QString folder)
 {
-    const QString name = "“" + profile.profile.name + "”";
-    const Saved saved = model.library.move(profile, folder);
-    if (saved.how == Saved::Locked)
-        model.messages.showError(name + " is locked", saved.why);
-    else if (!saved)
-        model.messages.show({"Couldn't move " + name, saved.why});
+    savedOrTold(model.messages, co_await model.library.move(profile, folder), "move");
 }
 
 // Where else the profile can go, with what is to be done there.
@@ -83,8 +80,10 @@ QList<Action> profileMenu(AppModel &model, const QString &file)
     const auto noRename = model.sessions.whyNotRenamed(profile.ref());
     const auto current = model.signedIn.now().current;
 
-    const QList<Action> targets = places(
-        model, profile, [&model, profile](const QString &folder) { move(model, profile, folder); });
+    const QList<Action> targets =
+        places(model, profile, [&model, profile, name](const QString &folder) {
+            model.run(move(model, profile, folder), "Couldn't move " + name);
+        });
     QList<Action> copies = places(model, profile, [&model, profile, name](const QString &folder) {
         model.run(model.drives.copy(profile, folder), "Couldn't copy " + name);
     });

@@ -135,7 +135,7 @@ QList<Part> commands(AppModel &model, const EuConTabState &state, bool differs)
     return {Action{.title = use,
                    .run = Handler<void()>([&model, file] {
                        if (const auto profile = model.library.at(file))
-                           model.surfaces.saveEuControl(*profile);
+                           model.run(model.surfaces.saveEuControl(*profile), "Couldn't save");
                    }),
                    .enabled = may,
                    .help = may ? "Save EuControl's options, soft keys and knob maps as they are "

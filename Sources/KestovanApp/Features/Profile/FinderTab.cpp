@@ -86,9 +86,8 @@ Handler<void()> Tab::changing(const Change &change) const
     return Handler<void()>([&model = m_model, file, change] {
         const auto profile = model.library.at(file);
         if (!profile) return;
-        FinderLayout layout = profile->profile.finder.value_or(FinderLayout());
-        change(layout);
-        savedOrTold(model.messages, model.finder.saveFinderLayout(*profile, layout));
+        model.run(savedOrTold(model.messages, model.finder.changeFinderLayout(*profile, change)),
+                  "Couldn't save");
     });
 }
 

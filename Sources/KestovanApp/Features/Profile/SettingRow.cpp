@@ -5,6 +5,7 @@
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 #include "KestovanKit/Base/AppName.h"
 
 static const QStringList recallTitles{"Load", "Store Only"};
@@ -87,12 +88,9 @@ Trailing SettingRows::recallPicker(const Setting &setting) const
     const auto choose = [&model = model, file = selected->file, setting](int chosen) {
         const auto profile = model.library.at(file);
         if (!profile) return;
-        const QString name = Questions::quoted(profile->profile.name);
-        const Saved saved = model.draft.setProfileRecall(*profile, setting, Recall(chosen));
-        if (!saved)
-            model.messages.showError(saved.how == Saved::Locked ? name + " is locked"
-                                                                : "Couldn't save " + name,
-                                     saved.why);
+        model.run(savedOrTold(model.messages,
+                              model.draft.setProfileRecall(*profile, setting, Recall(chosen))),
+                  "Couldn't save");
     };
     QString help = "Load: set in Pro Tools with this profile. Store Only: kept in the profile, the "
                    "room's value stays.";

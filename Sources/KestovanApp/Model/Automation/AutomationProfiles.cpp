@@ -173,10 +173,9 @@ QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)
                                 : target->profile.finder ? target->profile.finder->windows.size()
                                                          : 0))
         co_return {false, "Save of " + name + " cancelled - nothing was changed"};
-    const Saved saved = m_library.edit(*target, [&](Profile &profile) {
+    const Saved saved = co_await m_library.edit(*target, [&](Profile &profile) {
         profile.live = live;
         if (windows) profile.finder = windows;
-        profile.updated = wholeSeconds(m_common.mac.clock.now());
     });
     if (saved.how == Saved::Locked) co_return {false, name + " is locked. " + saved.why};
     if (!saved) co_return {false, "Couldn't save " + name + ": " + saved.why};

@@ -50,7 +50,7 @@ public:
     std::optional<StoredProfile> currentProfile() const;
     QCoro::Task<> addToProfile(bool all); // else the chosen layout
 
-    void removeFrom(const StoredProfile &profile, const QString &layout);
+    QCoro::Task<> removeFrom(StoredProfile profile, QString layout);
 
     // Begins one of these; a failure is told.
     void start(QCoro::Task<> task);
@@ -59,7 +59,7 @@ private:
     void show(S6Editor::SessionPointer session);
     QCoro::Task<bool> mayLeave(QString file);
     QCoro::Task<> importAs(PortableLayout layout);
-    void addTo(const StoredProfile &profile, const QList<PortableLayout> &layouts, bool replacing);
+    QCoro::Task<> addTo(StoredProfile profile, QList<PortableLayout> layouts, bool replacing);
 
     QProperty<ConsolePanels> m_panels;
     Subscription m_opening;

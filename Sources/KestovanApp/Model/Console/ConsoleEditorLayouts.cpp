@@ -73,16 +73,19 @@ QCoro::Task<> ConsoleEditor::addToProfile(bool all)
     }
     // The one that was asked about, whoever works here by now.
     if (const auto now = library.at(profile->file))
-        addTo(*now, layouts, replacing);
+        co_await addTo(*now, layouts, replacing);
     else
         document.tellProblem("“" + profile->profile.name + "” isn't there any more.");
 }
 
-void ConsoleEditor::addTo(const StoredProfile &profile, const QList<PortableLayout> &layouts,
-                          bool replacing)
+QCoro::Task<> ConsoleEditor::addTo(StoredProfile profile, QList<PortableLayout> layouts,
+                                   bool replacing)
 {
-    const Saved saved = surfaces.addS6Layouts(profile, layouts, replacing);
-    if (!saved) return document.tellProblem(saved.why);
+    const Saved saved = co_await surfaces.addS6Layouts(profile, layouts, replacing);
+    if (!saved) {
+        document.tellProblem(saved.why);
+        co_return;
+    }
     if (const auto &source = import.source(); source && source->profile == saved.profile.file)
         loadSource(saved.profile);
     document.say("Added " +
@@ -92,10 +95,13 @@ void ConsoleEditor::addTo(const StoredProfile &profile, const QList<PortableLayo
                  "”. Import them into other sessions from … › Import from Session… › Profiles.");
 }
 
-void ConsoleEditor::removeFrom(const StoredProfile &profile, const QString &layout)
+QCoro::Task<> ConsoleEditor::removeFrom(StoredProfile profile, QString layout)
 {
-    const Saved saved = surfaces.removeS6Layout(profile, layout);
-    if (!saved) return document.tellProblem(saved.why);
+    const Saved saved = co_await surfaces.removeS6Layout(profile, layout);
+    if (!saved) {
+        document.tellProblem(saved.why);
+        co_return;
+    }
     if (const auto &source = import.source(); source && source->profile == saved.profile.file)
         loadSource(saved.profile);
     document.say("Removed “" + layout + "” from “" + profile.profile.name + "”.");

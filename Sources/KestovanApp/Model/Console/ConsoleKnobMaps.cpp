@@ -153,19 +153,22 @@ QCoro::Task<> ConsoleKnobMaps::request(KnobMap map)
     if (choice == ConsoleQuestions::ReplaceMap) edits.replace(map);
 }
 
-void ConsoleKnobMaps::toProfile(const StoredProfile &profile, const QList<KnobMap> &maps)
+QCoro::Task<> ConsoleKnobMaps::toProfile(StoredProfile profile, QList<KnobMap> maps)
 {
-    const Saved saved = m_surfaces.addKnobMaps(profile, maps);
-    if (!saved) return m_document.tellProblem(saved.why);
+    const Saved saved = co_await m_surfaces.addKnobMaps(profile, maps);
+    if (!saved) {
+        m_document.tellProblem(saved.why);
+        co_return;
+    }
     m_document.say("Added " +
                    (maps.size() == 1 ? "the " + quoted(maps.first().name) + " knob map"
                                      : QString::number(maps.size()) + " knob maps") +
                    " to " + quoted(profile.profile.name) + ".");
 }
 
-void ConsoleKnobMaps::removeFrom(const StoredProfile &profile, const KnobMap &map)
+QCoro::Task<> ConsoleKnobMaps::removeFrom(StoredProfile profile, KnobMap map)
 {
-    const Saved saved = m_surfaces.removeKnobMap(profile, map);
+    const Saved saved = co_await m_surfaces.removeKnobMap(profile, map);
     if (!saved) m_document.tellProblem(saved.why);
 }
 

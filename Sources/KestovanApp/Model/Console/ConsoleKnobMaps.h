@@ -39,9 +39,9 @@ public:
 
     // Into the session; asks when it has a different one for the same.
     QCoro::Task<> request(KnobMap map);
-    void toProfile(const StoredProfile &profile, const QList<KnobMap> &maps);
+    QCoro::Task<> toProfile(StoredProfile profile, QList<KnobMap> maps);
     QCoro::Task<> toEuControl(QList<KnobMap> maps);
-    void removeFrom(const StoredProfile &profile, const KnobMap &map);
+    QCoro::Task<> removeFrom(StoredProfile profile, KnobMap map);
 
     S6KnobMapEdits edits;
 

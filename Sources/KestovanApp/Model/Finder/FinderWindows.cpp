@@ -78,9 +78,17 @@ QCoro::Task<FinderLayout> FinderWindows::capture()
     co_return co_await m_finder.capture(m_scope);
 }
 
-Saved FinderWindows::saveFinderLayout(const StoredProfile &profile, const FinderLayout &layout)
+QCoro::Task<Saved> FinderWindows::saveFinderLayout(StoredProfile profile, FinderLayout layout)
 {
-    return m_library.edit(profile, [&](Profile &changed) {
+    return changeFinderLayout(profile, [layout](FinderLayout &now) { now = layout; });
+}
+
+QCoro::Task<Saved> FinderWindows::changeFinderLayout(StoredProfile profile,
+                                                     std::function<void(FinderLayout &)> change)
+{
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
+        FinderLayout layout = changed.finder.value_or(FinderLayout());
+        change(layout);
         changed.finder = layout.hasWork() ? std::optional(layout) : std::nullopt;
     });
 }
@@ -109,7 +117,7 @@ QCoro::Task<> FinderWindows::captureFinderLayout(StoredProfile profile)
     const StoredProfile now = fresh(profile);
     FinderLayout layout = now.profile.finder.value_or(FinderLayout());
     layout.windows = windows;
-    if (savedOrTold(m_common.messages, saveFinderLayout(now, layout)))
+    if (savedOrTold(m_common.messages, co_await saveFinderLayout(now, layout)))
         m_common.messages.say("Saved " + counted(windows.size(), "Finder window") +
                               " into the profile");
 }
@@ -138,7 +146,7 @@ QCoro::Task<> FinderWindows::updateFinderPositions(StoredProfile profile)
                                 "Update Positions."});
         co_return;
     }
-    if (savedOrTold(m_common.messages, saveFinderLayout(now, updated.layout)))
+    if (savedOrTold(m_common.messages, co_await saveFinderLayout(now, updated.layout)))
         m_common.messages.say("Updated the positions of " +
                               counted(updated.count, "Finder window"));
 }
@@ -167,7 +175,7 @@ QCoro::Task<> FinderWindows::addFinderFolders(StoredProfile profile, QStringList
         layout.windows << window;
         added.windows << window;
     }
-    const Saved saved = saveFinderLayout(profile, layout);
+    const Saved saved = co_await saveFinderLayout(profile, layout);
     if (!savedOrTold(m_common.messages, saved) && saved.how == Saved::Locked) co_return;
 
     const Turn turn = co_await m_common.proTools.whenTransportStopped(

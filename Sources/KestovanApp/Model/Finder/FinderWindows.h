@@ -20,8 +20,10 @@ public:
     QCoro::Task<> chooseFinderFolders(StoredProfile profile); // asks, then adds them
     // Each in a free spot, and opened there.
     QCoro::Task<> addFinderFolders(StoredProfile profile, QStringList folders);
-    // Tells nobody.
-    [[nodiscard]] Saved saveFinderLayout(const StoredProfile &profile, const FinderLayout &layout);
+    // These tell nobody.
+    QCoro::Task<Saved> saveFinderLayout(StoredProfile profile, FinderLayout layout);
+    QCoro::Task<Saved> changeFinderLayout(StoredProfile profile,
+                                          std::function<void(FinderLayout &)> change);
     int screenCount() const;
     bool isFolder(const QString &path); // now; a view that follows learns of drives
 

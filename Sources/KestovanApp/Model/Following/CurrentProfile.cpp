@@ -1,4 +1,5 @@
 #include "KestovanApp/Model/Following/CurrentProfile.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Profiles/ProfilePlaces.h"
@@ -230,14 +231,8 @@ QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)
     const QString name = quoted(profile.profile.name);
     const auto current = m_signedIn.now().current;
     const bool wasCurrent = current && sameIgnoringCase(*current, profile.profile.name);
-    const Saved saved = m_library.trash(profile);
-    if (!saved) {
-        m_common.messages.showError(saved.how == Saved::Locked
-                                        ? name + " is locked"
-                                        : "Couldn't move " + name + " to the Trash",
-                                    saved.why);
-        co_return;
-    }
+    const Saved saved = co_await m_library.trash(profile);
+    if (!savedOrTold(m_common.messages, saved, "move", " to the Trash")) co_return;
     // Another copy of it, or another profile of that name, may still be there.
     if (!wasCurrent || m_library.storedProfile(profile.profile.name)) {
         m_common.messages.say(name + " moved to the Trash");

@@ -24,7 +24,7 @@ QCoro::Task<> RoomDefault::createRoomDefaultIfNeeded()
         co_return;
     auto profile = co_await m_capture.fresh(ProfilePlaces::roomName);
     if (!profile || m_library.roomDefault()) co_return;
-    if (m_library.add(std::move(*profile), m_library.roomFolder()))
+    if (co_await m_library.add(std::move(*profile), m_library.roomFolder()))
         m_common.mac.defaults.set(created, true);
 }
 
@@ -44,10 +44,10 @@ QCoro::Task<> RoomDefault::updateRoomDefault()
     }
     const auto room = m_library.roomDefault();
     const Saved saved =
-        room ? m_library.edit(
+        room ? co_await m_library.edit(
                    *room, [&](Profile &now) { now = ProfileBuilder::replacing(now, *fresh); },
                    Allowed::RoomDefault)
-             : m_library.add(*fresh, m_library.roomFolder());
+             : co_await m_library.add(*fresh, m_library.roomFolder());
     if (!saved) {
         m_common.messages.showError("Couldn't save the Room Default", saved.why);
         co_return;

@@ -258,7 +258,7 @@ QCoro::Task<bool> RunFollower::keepChanges(StoredProfile profile, Questions::AtQ
     const bool takesLive = answer.live && !changed.live.isEmpty(),
                takesPrefs = answer.prefs && prefs;
     if (takesLive) {
-        const Saved saved = m_live.saveLiveValues(profile, changed.live);
+        const Saved saved = co_await m_live.saveLiveValues(profile, changed.live);
         if (!saved) {
             m_common.messages.showError("Couldn't update " + name, saved.why);
             co_return false;

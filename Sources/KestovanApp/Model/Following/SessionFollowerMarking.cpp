@@ -205,7 +205,8 @@ QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name,
         refuse("The open session has no memory location named " + quoted(marker) + ".");
         co_return;
     }
-    const Saved saved = m_library.edit(*latest, [&name](Profile &renamed) { renamed.name = name; });
+    const Saved saved =
+        co_await m_library.edit(*latest, [&name](Profile &renamed) { renamed.name = name; });
     if (!saved) {
         m_common.messages.showError(
             "The marker was renamed, but the profile wasn't",

@@ -1,4 +1,5 @@
 #include "KestovanApp/Model/Loading/Capture.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Preferences/ProfileBuilder.h"
@@ -51,21 +52,20 @@ QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> fin
         co_return Saved{
             Saved::Failed, {{}, {.name = name}}, m_prefs.now()->error.value_or(QString())};
     if (finder) profile->finder = finder;
-    co_return m_library.add(*profile);
+    co_return co_await m_library.add(*profile);
 }
 
 // Into the profile as it is now, whatever became of it since it was shown.
-Saved Capture::update(const StoredProfile &into, const std::optional<QSet<QString>> &only,
-                      Reading from)
+QCoro::Task<Saved> Capture::update(StoredProfile into, std::optional<QSet<QString>> only,
+                                   Reading from)
 {
-    const StoredProfile latest = m_library.at(into.file).value_or(into);
     if (!from) {
         m_prefs.reload();
         from = m_prefs.now();
     }
-    const auto now = captured(latest.profile.name, from);
-    if (!now) return {Saved::Failed, latest, from->error.value_or(QString())};
-    return m_library.edit(latest, [&](Profile &profile) {
+    const auto now = captured(into.profile.name, from);
+    if (!now) co_return Saved{Saved::Failed, into, from->error.value_or(QString())};
+    co_return co_await m_library.edit(into, [&](Profile &profile) {
         profile = ProfileBuilder::updating(profile, *now, only, from->unreadableFiles);
     });
 }
@@ -79,20 +79,15 @@ bool Capture::tellLocked(const ProfileRef &profile)
 
 bool Capture::tellSaved(const Saved &saved)
 {
-    const QString name = quoted(saved.profile.profile.name);
-    if (saved.how == Saved::Locked)
-        m_common.messages.showError(name + " is locked", saved.why);
-    else if (!saved)
-        m_common.messages.showError("Couldn't update " + name, saved.why);
-    else
-        m_common.messages.say("Saved Pro Tools' preferences to " + name);
-    return bool(saved);
+    if (!savedOrTold(m_common.messages, saved, "update")) return false;
+    m_common.messages.say("Saved Pro Tools' preferences to " + quoted(saved.profile.profile.name));
+    return true;
 }
 
 QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QString>> only,
                                       std::optional<Note> note, Reading from)
 {
-    const Saved saved = update(into, only, std::move(from));
+    const Saved saved = co_await update(into, only, std::move(from));
     if (!tellSaved(saved)) co_return saved;
     const QString name = quoted(saved.profile.profile.name);
     if (!note)
@@ -136,7 +131,7 @@ QCoro::Task<> Capture::updateAtQuit()
     const StoredProfile profile =
         m_library.at(due->profile.file)
             .value_or(StoredProfile{due->profile.file, {.name = due->profile.name}});
-    const Saved saved = update(profile, due->labels);
+    const Saved saved = co_await update(profile, due->labels);
     if (tellSaved(saved) && saved.how == Saved::Done)
         m_common.messages.notify(
             "Added favorites and shortcuts",

@@ -42,8 +42,8 @@ public:
 
 private:
     std::optional<Profile> captured(const QString &name, const Reading &prefs) const;
-    Saved update(const StoredProfile &into, const std::optional<QSet<QString>> &only,
-                 Reading from = {});
+    QCoro::Task<Saved> update(StoredProfile into, std::optional<QSet<QString>> only,
+                              Reading from = {});
     bool tellLocked(const ProfileRef &profile);
     bool tellSaved(const Saved &saved);
     Question updateForVersion(const StoredProfile &profile, const QString &version) const;

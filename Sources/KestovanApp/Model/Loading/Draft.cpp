@@ -1,4 +1,5 @@
 #include "KestovanApp/Model/Loading/Draft.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Preferences/DraftChanges.h"
@@ -86,16 +87,9 @@ QCoro::Task<bool> Draft::saveDraft()
         cancelEditing();
         co_return true;
     }
-    const auto updated = m_common.mac.clock.now();
-    const Saved saved = m_library.edit(editing->base, [&](Profile &profile) {
-        profile = editing->draft;
-        profile.updated = updated;
-    });
+    const Saved saved = co_await m_library.merge(editing->base, editing->draft);
     const QString name = quoted(editing->draft.name);
-    if (!saved) {
-        m_common.messages.showError("Couldn't save " + name, saved.why);
-        co_return false;
-    }
+    if (!savedOrTold(m_common.messages, saved)) co_return false;
     cancelEditing();
     m_library.select(saved.profile.file);
     const QString status = "Saved " + Questions::counted(count, "change") + " to " + name;
@@ -127,11 +121,11 @@ QCoro::Task<> Draft::useNow(StoredProfile saved, bool live, QString status)
     if (count) co_await m_loading.requestApply({.source = saved.ref(), .count = count});
 }
 
-Saved Draft::setProfileRecall(const StoredProfile &profile, const Setting &setting,
-                              std::optional<Recall> choice)
+QCoro::Task<Saved> Draft::setProfileRecall(StoredProfile profile, Setting setting,
+                                           std::optional<Recall> choice)
 {
     const bool own = choice && *choice != m_prefs.compare()->appRecall(setting);
-    return m_library.edit(profile, [&](Profile &changed) {
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
         QMap<QString, Recall> recall = changed.recall.value_or(QMap<QString, Recall>());
         if (own)
             recall.insert(setting.label, *choice);

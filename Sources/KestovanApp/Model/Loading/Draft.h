@@ -23,8 +23,8 @@ public:
     void change(const std::function<void(Profile &)> &change);
     QStringList draftChanges() const;
     QCoro::Task<bool> saveDraft();
-    [[nodiscard]] Saved setProfileRecall(const StoredProfile &profile, const Setting &setting,
-                                         std::optional<Recall> choice);
+    QCoro::Task<Saved> setProfileRecall(StoredProfile profile, Setting setting,
+                                        std::optional<Recall> choice);
 
 private:
     bool mayChange(const StoredProfile &profile);

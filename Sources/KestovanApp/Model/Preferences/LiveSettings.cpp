@@ -1,4 +1,5 @@
 #include "KestovanApp/Model/Preferences/LiveSettings.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Preferences/LiveNote.h"
@@ -181,8 +182,7 @@ QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<Q
 {
     const Values values = co_await liveValues(profile.profile.live);
     const LiveState now = m_now;
-    const StoredProfile latest = m_library.at(profile.file).value_or(profile);
-    co_return m_library.edit(latest, [&](Profile &changed) {
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
         if (!only) {
             changed.live = values;
             return;
@@ -196,12 +196,12 @@ QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<Q
     });
 }
 
-Saved LiveSettings::saveLiveValues(const StoredProfile &profile, const QStringList &ids)
+QCoro::Task<Saved> LiveSettings::saveLiveValues(StoredProfile profile, QStringList ids)
 {
     const Values values = valuesAtQuit();
-    return m_library.edit(profile, [&](Profile &changed) {
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
         Values live = changed.live.value_or(Values());
-        for (const QString &id : ids)
+        for (const QString &id : std::as_const(ids))
             if (values.contains(id)) live.insert(id, values[id]);
         changed.live = live;
     });
@@ -260,9 +260,8 @@ QCoro::Task<> LiveSettings::updateProfile(StoredProfile profile, QSet<QString> t
 void LiveSettings::tellSaved(const Saved &saved)
 {
     Messages &messages = m_common.messages;
+    if (!savedOrTold(messages, saved)) return;
     const QString name = Questions::quoted(saved.profile.profile.name);
-    if (saved.how == Saved::Locked) return messages.showError(name + " is locked", saved.why);
-    if (!saved) return messages.show({"Couldn't save", saved.why});
     messages.show({"Live settings saved",
                    name + (m_now.value().isUsable()
                                ? " now has Pro Tools' current Options-menu settings and the Mac's "

@@ -47,7 +47,7 @@ public:
     QCoro::Task<QMap<QString, QString>> liveValues(std::optional<QMap<QString, QString>> saved);
     QCoro::Task<Saved> saveLive(StoredProfile profile, std::optional<QSet<QString>> only = {});
     // After a quit.
-    [[nodiscard]] Saved saveLiveValues(const StoredProfile &profile, const QStringList &ids);
+    QCoro::Task<Saved> saveLiveValues(StoredProfile profile, QStringList ids);
 
     // These tell the person what became of it.
     QCoro::Task<> loadTicked(Profile profile, QSet<QString> ids); // once the transport stopped

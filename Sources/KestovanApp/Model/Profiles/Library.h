@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Gate.h"
 #include "KestovanApp/Model/Profiles/ProfilePlaces.h"
 #include "KestovanApp/Model/Profiles/SignedIn.h"
 #include "KestovanKit/Base/Reachability.h"
@@ -29,6 +30,10 @@ enum class Allowed { ByLock, RoomDefault };
 // The profile files, and the only gate that writes them.
 class Library {
 public:
+    struct Relocated {
+        StoredProfile profile;
+        bool withBackups = true; // its earlier versions went along
+    };
     Library(Common &common, SignedIn &signedIn);
 
     QList<StoredProfile> profiles() const; // newest first
@@ -63,15 +68,17 @@ public:
     // It stays selected meanwhile: it is being edited.
     [[nodiscard]] Subscription hold(const QString &file);
 
-    // Merges with what others changed on disk, backs up, writes, lists anew. A new name renames the
-    // file, too.
-    [[nodiscard]] Saved edit(const StoredProfile &asRead,
-                             const std::function<void(Profile &)> &change,
-                             Allowed allowed = Allowed::ByLock);
+    // Changes the profile as it is now, merges with what others changed on disk, backs up, writes,
+    // lists anew. A new name renames the file, too. `change` runs when its turn has come, so
+    // whoever calls awaits it.
+    QCoro::Task<Saved> edit(StoredProfile profile, std::function<void(Profile &)> change,
+                            Allowed allowed = Allowed::ByLock);
+    // The same with what was changed since `asRead`.
+    QCoro::Task<Saved> merge(StoredProfile asRead, Profile changed);
     // A new file. Refuses a name that is taken, also in folders that can't be reached.
-    [[nodiscard]] Saved add(Profile profile, const QString &folder = {});
-    [[nodiscard]] Saved move(const StoredProfile &profile, const QString &folder);
-    [[nodiscard]] Saved trash(const StoredProfile &profile);
+    QCoro::Task<Saved> add(Profile profile, QString folder = {});
+    QCoro::Task<Saved> move(StoredProfile profile, QString folder);
+    QCoro::Task<Saved> trash(StoredProfile profile);
     // One copy of a profile takes the contents of another, byte for byte.
     QCoro::Task<Saved> replaceCopy(StoredProfile copy, StoredProfile by);
     QCoro::Task<> restoreProfile(StoredProfile profile, QString backup);
@@ -119,10 +126,10 @@ private:
     std::optional<Saved> taken(const QString &name) const;
     std::optional<Saved> refused(const StoredProfile &profile, Allowed allowed = Allowed::ByLock);
     QString cantReach(const QString &folder) const;
-    void relocate(const QString &from, const QString &to);
-    void bringBackups(const QString &from, const QString &to);
-    StoredProfile fileNamedAfter(const StoredProfile &profile);
-    Saved written(const StoredProfile &asRead, const StoredProfile &now);
+    QCoro::Task<Subscription> turn(QString file);
+    QCoro::Task<Saved> write(StoredProfile asRead, Profile profile);
+    void tellBackups(const Relocated &now);
+    Saved written(const StoredProfile &asRead, const Relocated &now);
     Saved saved(const StoredProfile &now);
     QCoro::Task<> renameAfterSave(QString file);
     void unlockWith(const QString &session, const QStringList &markers,
@@ -134,6 +141,7 @@ private:
     Reachability &m_reachability;
     std::map<QString, Folder> m_folders;                    // by path
     QHash<QString, std::pair<Profile, QString>> m_contents; // by file: its content's hash
+    std::map<QString, Gate> m_turns;                        // by file
     QStringList m_watched;
     const std::unique_ptr<FileWatcher> m_watcher;
     Subscription m_reachable, m_takingOver;

@@ -15,6 +15,28 @@ static QString isGone(const QString &file)
     return "The file “" + lastComponent(file) + "” isn't there any more.";
 }
 
+static Library::Relocated relocated(FileOps &files, const SafeWriter &writer,
+                                    const StoredProfile &profile, const QString &to)
+{
+    moveFile(files, profile.file, to);
+    return {{to, profile.profile}, writer.moved(profile.file, to)};
+}
+
+// A new name renames the file, too. One that can't have it keeps its own.
+static Library::Relocated namedAnew(FileOps &files, const SafeWriter &writer,
+                                    const StoredProfile &asRead, const Profile &now,
+                                    const QTimeZone &zone)
+{
+    const StoredProfile stored{asRead.file, now};
+    const QString file = parentFolder(asRead.file) + u'/' + profileFileName(now, zone);
+    if (now.name == asRead.profile.name || file == asRead.file) return {stored};
+    try {
+        return relocated(files, writer, stored, file);
+    } catch (const FileError &) {
+        return {stored};
+    }
+}
+
 std::optional<Saved> Library::refused(const StoredProfile &profile, Allowed allowed)
 {
     const bool isAllowed = allowed == Allowed::RoomDefault && isRoom(profile.file);
@@ -41,26 +63,47 @@ std::optional<QString> Library::lockedFolder(const QString &folder) const
     return m_signedIn.locked({roomFolder() + u'/' + name, name});
 }
 
-Saved Library::edit(const StoredProfile &asRead, const std::function<void(Profile &)> &change,
-                    Allowed allowed)
+// Two changes of one file follow each other, so that the second knows the first.
+QCoro::Task<Subscription> Library::turn(QString file)
 {
-    if (const auto no = refused(asRead, allowed)) return *no;
-    Profile profile = asRead.profile;
-    change(profile);
+    return m_turns.try_emplace(file, m_common.mac.clock).first->second.enter(m_scope);
+}
+
+QCoro::Task<Saved> Library::edit(StoredProfile profile, std::function<void(Profile &)> change,
+                                 Allowed allowed)
+{
+    const Subscription turn = co_await this->turn(profile.file);
+    const StoredProfile latest = at(profile.file).value_or(profile);
+    if (const auto no = refused(latest, allowed)) co_return *no;
+    Profile changed = latest.profile;
+    change(changed);
+    co_return co_await write(latest, changed);
+}
+
+QCoro::Task<Saved> Library::merge(StoredProfile asRead, Profile changed)
+{
+    const Subscription turn = co_await this->turn(asRead.file);
+    if (const auto no = refused(asRead)) co_return *no;
+    co_return co_await write(asRead, changed);
+}
+
+QCoro::Task<Saved> Library::write(StoredProfile asRead, Profile profile)
+{
     const bool isSound = profile.integrityState() != Profile::Integrity::Changed;
-    if (profile == asRead.profile && isSound) return {Saved::Same, asRead, {}};
+    if (profile == asRead.profile && isSound) co_return Saved{Saved::Same, asRead, {}};
     profile.updated = wholeSeconds(m_common.mac.clock.now());
-    const auto work = [asRead, profile, isHeld = isHeld(asRead.file), &files = m_common.mac.files,
-                       writer = m_common.writer]() mutable {
+    const auto work = [asRead, profile, isHeld = isHeld(asRead.file), mac = AnyThread(m_common.mac),
+                       writer = m_common.writer, zone = m_common.mac.clock.zone()]() mutable {
         // A file that someone removed stays so, unless a person still works on what it held.
-        if (!files.exists(asRead.file) && !isHeld) throw Failure(isGone(asRead.file));
-        return ProfileFile::write(writer, asRead.file, profile, asRead.profile);
+        if (!mac.files.exists(asRead.file) && !isHeld) throw Failure(isGone(asRead.file));
+        return namedAnew(mac.files, writer, asRead,
+                         ProfileFile::write(writer, asRead.file, profile, asRead.profile), zone);
     };
     try {
-        return written(asRead,
-                       {asRead.file, m_reachability.atOnce(parentFolder(asRead.file), work)});
+        co_return written(asRead,
+                          co_await m_reachability.on(m_scope, parentFolder(asRead.file), work));
     } catch (const Failure &failure) {
-        return {Saved::Failed, asRead, failure.text()};
+        co_return Saved{Saved::Failed, asRead, failure.text()};
     }
 }
 
@@ -85,14 +128,12 @@ QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
 }
 
 // What follows once a profile's file holds something new.
-Saved Library::written(const StoredProfile &asRead, const StoredProfile &now)
+Saved Library::written(const StoredProfile &asRead, const Relocated &now)
 {
-    if (now.profile.name != asRead.profile.name) {
-        const StoredProfile named = fileNamedAfter(now);
-        moved(asRead.ref(), named);
-        return {Saved::Done, named, {}};
-    }
-    return saved(now);
+    if (now.profile.profile.name == asRead.profile.name) return saved(now.profile);
+    tellBackups(now);
+    moved(asRead.ref(), now.profile);
+    return {Saved::Done, now.profile, {}};
 }
 
 Saved Library::saved(const StoredProfile &now)
@@ -103,20 +144,6 @@ Saved Library::saved(const StoredProfile &now)
         m_common.messages.start(m_scope, renameAfterSave(now.file),
                                 "Couldn't rename “" + lastComponent(now.file) + "”");
     return {Saved::Done, now, {}};
-}
-
-// A file that can't have the name keeps its own: the profile is renamed all the same.
-StoredProfile Library::fileNamedAfter(const StoredProfile &profile)
-{
-    const QString file = parentFolder(profile.file) + u'/' +
-                         profileFileName(profile.profile, m_common.mac.clock.zone());
-    if (file == profile.file) return profile;
-    try {
-        relocate(profile.file, file);
-        return {file, profile.profile};
-    } catch (const FileError &) {
-        return profile;
-    }
 }
 
 void Library::takeOverEarlier()
@@ -139,7 +166,10 @@ QCoro::Task<> Library::renameAfterSave(QString file)
     co_await m_common.mac.clock.sleep(m_scope, 300ms);
     const auto profile = at(file);
     if (!profile || isHeld(file)) co_return;
-    if (const auto now = EarlierProfiles::renamed(m_common.mac, m_common.writer, file))
+    const auto work = [file, mac = AnyThread(m_common.mac), writer = m_common.writer]() mutable {
+        return EarlierProfiles::renamed(mac, writer, file);
+    };
+    if (const auto now = co_await m_reachability.on(m_scope, parentFolder(file), work))
         moved(profile->ref(), {*now, profile->profile});
 }
 
@@ -165,13 +195,14 @@ std::optional<Saved> Library::taken(const QString &name) const
     return {};
 }
 
-Saved Library::add(Profile profile, const QString &folder)
+QCoro::Task<Saved> Library::add(Profile profile, QString folder)
 {
     const QString where = folder.isEmpty() ? m_places.rigFolder() : standardPath(folder);
     refresh();
     if (!ProfilePlaces::isRoomFolder(m_common.mac, where))
-        if (const auto other = taken(profile.name)) return *other;
-    if (m_reachability.isOutOfReach(where)) return {Saved::Failed, {{}, profile}, cantReach(where)};
+        if (const auto other = taken(profile.name)) co_return *other;
+    if (m_reachability.isOutOfReach(where))
+        co_return Saved{Saved::Failed, {{}, profile}, cantReach(where)};
     const QString name = profileFileName(profile, m_common.mac.clock.zone());
     const auto work = [where, name, profile, &files = m_common.mac.files,
                        writer = m_common.writer]() mutable {
@@ -182,58 +213,58 @@ Saved Library::add(Profile profile, const QString &folder)
         return StoredProfile{file, ProfileFile::write(writer, file, profile)};
     };
     try {
-        const StoredProfile stored = m_reachability.atOnce(where, work);
+        const StoredProfile stored = co_await m_reachability.on(m_scope, where, work);
         m_reachability.wasMade(where);
         put(stored);
         refresh();
-        return {Saved::Done, stored, {}};
+        co_return Saved{Saved::Done, stored, {}};
     } catch (const Failure &failure) {
-        return {Saved::Failed, {{}, profile}, failure.text()};
+        co_return Saved{Saved::Failed, {{}, profile}, failure.text()};
     }
 }
 
-void Library::relocate(const QString &from, const QString &to)
+void Library::tellBackups(const Relocated &now)
 {
-    moveFile(m_common.mac.files, from, to);
-    bringBackups(from, to);
-}
-
-void Library::bringBackups(const QString &from, const QString &to)
-{
-    if (!m_common.writer.moved(from, to))
-        m_common.messages.say("The earlier versions of “" + lastComponent(to) +
+    if (!now.withBackups)
+        m_common.messages.say("The earlier versions of “" + lastComponent(now.profile.file) +
                               "” couldn't be brought along");
 }
 
-Saved Library::move(const StoredProfile &profile, const QString &folder)
+QCoro::Task<Saved> Library::move(StoredProfile profile, QString into)
 {
-    if (const auto no = refused(profile)) return *no;
-    if (const auto why = lockedFolder(folder)) return {Saved::Locked, profile, *why};
-    if (m_reachability.isOutOfReach(folder)) return {Saved::Failed, profile, cantReach(folder)};
-    const QString name = lastComponent(profile.file);
-    const StoredProfile now{standardPath(folder) + u'/' + name, profile.profile};
+    const QString folder = standardPath(into);
+    const Subscription turn = co_await this->turn(profile.file);
+    if (const auto no = refused(profile)) co_return *no;
+    if (const auto why = lockedFolder(folder)) co_return Saved{Saved::Locked, profile, *why};
+    if (m_reachability.isOutOfReach(folder))
+        co_return Saved{Saved::Failed, profile, cantReach(folder)};
+    const auto work = [profile, folder, &files = m_common.mac.files, writer = m_common.writer] {
+        const QString name = lastComponent(profile.file), file = folder + u'/' + name;
+        files.makePath(folder);
+        if (files.exists(file))
+            throw Failure("A file named " + name + " is already in that folder.");
+        return relocated(files, writer, profile, file);
+    };
     try {
-        m_common.mac.files.makePath(standardPath(folder));
-        if (m_common.mac.files.exists(now.file))
-            return {Saved::Failed, profile, "A file named " + name + " is already in that folder."};
-        relocate(profile.file, now.file);
-    } catch (const FileError &error) {
-        return {Saved::Failed, profile, error.text()};
+        const Relocated now = co_await m_reachability.on(m_scope, folder, work);
+        tellBackups(now);
+        m_places.add(folder);
+        m_reachability.wasMade(folder);
+        moved(profile.ref(), now.profile);
+        refresh(); // the others in a folder that is new here
+        select(now.profile.file);
+        co_return Saved{Saved::Done, now.profile, {}};
+    } catch (const Failure &failure) {
+        co_return Saved{Saved::Failed, profile, failure.text()};
     }
-    m_places.add(folder);
-    m_reachability.wasMade(folder);
-    moved(profile.ref(), now);
-    refresh(); // the others in a folder that is new here
-    select(now.file);
-    return {Saved::Done, now, {}};
 }
 
 void Library::tookAlong(const QList<StoredProfile> &before,
                         const QList<std::pair<QString, QString>> &files)
 {
     for (const auto &[from, to] : files) {
-        bringBackups(from, to);
         const auto profile = std::ranges::find(before, from, &StoredProfile::file);
+        tellBackups({{to, {}}, m_common.writer.moved(from, to)});
         if (profile == before.end()) continue;
         if (isHeld(from)) m_held = StoredProfile{to, profile->profile};
         if (m_wanted.value() == from) m_wanted = to;
@@ -242,20 +273,21 @@ void Library::tookAlong(const QList<StoredProfile> &before,
     refresh();
 }
 
-Saved Library::trash(const StoredProfile &profile)
+QCoro::Task<Saved> Library::trash(StoredProfile profile)
 {
-    if (const auto no = refused(profile)) return *no;
+    const Subscription turn = co_await this->turn(profile.file);
+    if (const auto no = refused(profile)) co_return *no;
     try {
-        m_reachability.atOnce(
-            parentFolder(profile.file),
+        co_await m_reachability.on(
+            m_scope, parentFolder(profile.file),
             [file = profile.file, &files = m_common.mac.files] { files.trash(file); });
     } catch (const Failure &error) {
-        return {Saved::Failed, profile, error.text()};
+        co_return Saved{Saved::Failed, profile, error.text()};
     }
     drop(profile.file);
     publish();
     if (!storedProfile(profile.profile.name)) m_signedIn.gone(profile.profile.name);
-    return {Saved::Done, profile, {}};
+    co_return Saved{Saved::Done, profile, {}};
 }
 
 QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
@@ -278,17 +310,20 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
                   "The profile as it is now is kept as an earlier version too. Nothing is loaded "
                   "into Pro Tools.",
                   {"Restore", "Cancel"}});
+    const Subscription turn = co_await this->turn(profile.file);
     if (answer.button != 0 || isRefused()) co_return;
     QString restored;
     try {
-        const auto work = [file = profile.file, backup, &files = mac.files,
-                           writer = m_common.writer]() mutable {
-            if (!files.exists(file)) throw Failure(isGone(file));
-            return ProfileFile::restore(writer, file, ProfileFile::read(files, backup));
+        const auto work = [profile, backup, &files = mac.files, writer = m_common.writer,
+                           zone = mac.clock.zone()]() mutable {
+            if (!files.exists(profile.file)) throw Failure(isGone(profile.file));
+            return namedAnew(
+                files, writer, profile,
+                ProfileFile::restore(writer, profile.file, ProfileFile::read(files, backup)), zone);
         };
-        const Profile earlier =
-            co_await m_reachability.on(m_scope, parentFolder(profile.file), work);
-        restored = written(profile, {profile.file, earlier}).profile.file;
+        restored =
+            written(profile, co_await m_reachability.on(m_scope, parentFolder(profile.file), work))
+                .profile.file;
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't restore " + name, failure.text());
         co_return;

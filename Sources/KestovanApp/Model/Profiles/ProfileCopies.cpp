@@ -1,4 +1,5 @@
 #include "KestovanApp/Model/Profiles/ProfileCopies.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
@@ -160,11 +161,8 @@ QCoro::Task<ProfileCopies::End> ProfileCopies::decide(QString ours, QString othe
         }
         const Saved saved = co_await replace(*pair, which);
         if (saved.how == Saved::Changed) continue; // the answer was about other contents
-        if (saved.how == Saved::Locked)
-            messages.showError("“" + name + "” is locked", saved.why);
-        else if (!saved)
-            messages.showError("Couldn't update “" + name + "”", saved.why);
-        else if (which == Replace::Ours)
+        if (!savedOrTold(messages, saved, "update")) co_return End::Settled;
+        if (which == Replace::Ours)
             messages.say("Updated this Mac's “" + name + "” from " + place);
         else
             messages.say("Updated the copy of “" + name + "” on " + place);

@@ -44,18 +44,20 @@ QList<Change> Surfaces::changes(const Profile &profile) const
     return changesOf(profile, euControlNow());
 }
 
-void Surfaces::saveEuControl(const StoredProfile &profile)
+QCoro::Task<> Surfaces::saveEuControl(StoredProfile profile)
 {
     std::optional<EuControlSettings> now;
-    const Saved saved = m_library.edit(profile, [&](Profile &changed) {
+    const Saved saved = co_await m_library.edit(profile, [&](Profile &changed) {
         now = euControlNow();
         if (now) changed.eucon = now;
     });
-    if (!savedOrTold(m_common.messages, saved)) return;
-    if (!now)
-        return m_common.messages.showError("EuControl has saved nothing yet",
-                                           "Open EuControl with a surface (or the Avid Control "
-                                           "app) connected, make your settings, then try again.");
+    if (!savedOrTold(m_common.messages, saved)) co_return;
+    if (!now) {
+        m_common.messages.showError("EuControl has saved nothing yet",
+                                    "Open EuControl with a surface (or the Avid Control "
+                                    "app) connected, make your settings, then try again.");
+        co_return;
+    }
     m_euControl = now;
     const QString note = EuControl::isRunning(m_common.mac.workspace)
                              ? " (soft-key edits count once EuControl's Save is clicked)"

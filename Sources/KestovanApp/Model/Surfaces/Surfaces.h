@@ -20,17 +20,17 @@ public:
     QCoro::Task<Outcome> loadEuControl(Profile profile, std::optional<QSet<QString>> only = {});
     QCoro::Task<> loadEuControlNow(Profile profile); // all of it, once the transport stopped
     QCoro::Task<Outcome> undoEuControlLoad();
-    void saveEuControl(const StoredProfile &profile);
+    QCoro::Task<> saveEuControl(StoredProfile profile);
 
     bool canUndo() const { return !m_undo.value().isEmpty(); }
     void forgetUndo(); // a new load begins
 
     // These tell nobody.
-    [[nodiscard]] Saved addS6Layouts(const StoredProfile &profile,
-                                     const QList<PortableLayout> &layouts, bool replacing);
-    [[nodiscard]] Saved removeS6Layout(const StoredProfile &profile, const QString &name);
-    [[nodiscard]] Saved addKnobMaps(const StoredProfile &profile, const QList<KnobMap> &maps);
-    [[nodiscard]] Saved removeKnobMap(const StoredProfile &profile, const KnobMap &map);
+    QCoro::Task<Saved> addS6Layouts(StoredProfile profile, QList<PortableLayout> layouts,
+                                    bool replacing);
+    QCoro::Task<Saved> removeS6Layout(StoredProfile profile, QString name);
+    QCoro::Task<Saved> addKnobMaps(StoredProfile profile, QList<KnobMap> maps);
+    QCoro::Task<Saved> removeKnobMap(StoredProfile profile, KnobMap map);
     QList<StoredProfile> profilesWithS6Layouts() const;
     QList<StoredProfile> profilesWithKnobMaps() const;
     static QList<KnobMap> knobMaps(const Profile &profile); // its own, then those of EuControl

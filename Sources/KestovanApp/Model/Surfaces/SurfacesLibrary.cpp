@@ -13,20 +13,20 @@ QList<StoredProfile> Surfaces::profilesWithS6Layouts() const
     return found;
 }
 
-Saved Surfaces::addS6Layouts(const StoredProfile &profile, const QList<PortableLayout> &layouts,
-                             bool replacing)
+QCoro::Task<Saved> Surfaces::addS6Layouts(StoredProfile profile, QList<PortableLayout> layouts,
+                                          bool replacing)
 {
-    return m_library.edit(profile, [&](Profile &changed) {
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
         QList<PortableLayout> all = changed.s6Layouts.value_or(QList<PortableLayout>());
-        for (const PortableLayout &layout : layouts)
+        for (const PortableLayout &layout : std::as_const(layouts))
             all = S6Library::adding(layout, all, replacing);
         changed.s6Layouts = all;
     });
 }
 
-Saved Surfaces::removeS6Layout(const StoredProfile &profile, const QString &name)
+QCoro::Task<Saved> Surfaces::removeS6Layout(StoredProfile profile, QString name)
 {
-    return m_library.edit(profile, [&](Profile &changed) {
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
         if (!changed.s6Layouts) return;
         changed.s6Layouts->removeIf([&](const auto &one) { return sameText(one.name, name); });
         if (changed.s6Layouts->isEmpty()) changed.s6Layouts.reset();
@@ -67,11 +67,11 @@ QList<KnobMap> Surfaces::knobMaps(const Profile &profile)
 }
 
 // Texts that can't be read stay where they are.
-Saved Surfaces::addKnobMaps(const StoredProfile &profile, const QList<KnobMap> &maps)
+QCoro::Task<Saved> Surfaces::addKnobMaps(StoredProfile profile, QList<KnobMap> maps)
 {
-    return m_library.edit(profile, [&](Profile &changed) {
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
         QStringList texts = changed.knobMaps.value_or(QStringList());
-        for (const KnobMap &map : maps) {
+        for (const KnobMap &map : std::as_const(maps)) {
             const auto same = std::find_if(texts.begin(), texts.end(), [&](const QString &text) {
                 const auto stored = KnobMap::parse(text.toUtf8());
                 return stored && map.sameTarget(*stored);
@@ -85,9 +85,9 @@ Saved Surfaces::addKnobMaps(const StoredProfile &profile, const QList<KnobMap> &
     });
 }
 
-Saved Surfaces::removeKnobMap(const StoredProfile &profile, const KnobMap &map)
+QCoro::Task<Saved> Surfaces::removeKnobMap(StoredProfile profile, KnobMap map)
 {
-    return m_library.edit(profile, [&](Profile &changed) {
+    co_return co_await m_library.edit(profile, [&](Profile &changed) {
         if (!changed.knobMaps) return;
         changed.knobMaps->removeIf(
             [&](const QString &text) { return KnobMap::parse(text.toUtf8()) == map; });
