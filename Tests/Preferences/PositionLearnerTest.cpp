@@ -40,6 +40,8 @@ private Q_SLOTS:
         row("each its own", {a, b}, "0001 0500 0000 0000", "A 1 B 2");
         row("unchanged", {a, b}, "0000 0200 0000 0000", "");
         row("two places", {a}, "0001 0201 0000 0000", "");
+        row("another's place", {a}, "0000 0200 0000 0100", "");
+        row("but for another's", {a}, "0001 0200 0000 0100", "A 1");
         row("wanted by two", {a, wide}, "0000 0200 0100 0000", "");
         row("never held its value", {wanted("C", "01", "07")}, "0001 0200 0000 0000", "");
         row("whole words", {wanted("N", "0000", "0200")}, "0000 0000 0000 0000", "N 2");
@@ -51,14 +53,15 @@ private Q_SLOTS:
         QFETCH(QString, places);
         const auto before = prefs(QByteArray::fromHex("0000 0200 0000 0000"), {"a"});
         // The block has grown meanwhile; the field is the same.
-        const auto learned = PositionLearner::learn(wanted, before, prefs(after, {"a", "longer"}));
+        const auto learned = PositionLearner::learn(wanted, before, prefs(after, {"a", "longer"}),
+                                                    {{"2103#0", "2103/options", 6, 2}});
         QStringList found;
         for (auto it = learned.begin(); it != learned.end(); ++it) {
             QCOMPARE(it->block + ' ' + it->field, "2103#0 2103/options");
             found << it.key() << QString::number(it->at);
         }
         QCOMPARE(found.join(' '), places);
-        QVERIFY(PositionLearner::learn(wanted, before, prefs(after, {"a"}, 2)).isEmpty());
+        QVERIFY(PositionLearner::learn(wanted, before, prefs(after, {"a"}, 2), {}).isEmpty());
     }
 };
 

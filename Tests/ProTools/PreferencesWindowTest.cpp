@@ -190,7 +190,7 @@ private Q_SLOTS:
         studio.set({studio.to(grids, value)});
         const PrefsFile after = studio.proTools.memory();
         QCOMPARE(PreferencesStudio::held(wanted, after), PreferencesStudio::held(wanted, before));
-        QCOMPARE(PositionLearner::learn({{wanted, wanted.values[value]}}, before, after),
+        QCOMPARE(PositionLearner::learn({{wanted, wanted.values[value]}}, before, after, {}),
                  (QMap<QString, SpanRef>{{grids, elsewhere.first()}}));
     }
 

@@ -76,15 +76,37 @@ QMap<qint64, SpanRef> placesOf(const PositionLearner::Wanted &wanted, const QLis
     return places;
 }
 
+QList<Range> rangesOf(const QList<SpanRef> &spans, const PrefsFile &file)
+{
+    QList<Range> ranges;
+    for (const SpanRef &span : spans) {
+        try {
+            ranges << file.range(span);
+        } catch (const PrefsError &) {
+            // What isn't there holds no place.
+        }
+    }
+    return ranges;
+}
+
 } // namespace
 
 QMap<QString, SpanRef> PositionLearner::learn(const QList<Wanted> &wanted, const PrefsFile &before,
-                                              const PrefsFile &after)
+                                              const PrefsFile &after, const QList<SpanRef> &taken)
 {
+    const QList<Range> others = rangesOf(taken, after);
+    const auto isTaken = [&](const std::pair<const qint64 &, SpanRef &> &place) {
+        return std::any_of(others.begin(), others.end(), [&](Range other) {
+            return place.first < other.end && other.start < place.first + place.second.length;
+        });
+    };
     const QList<Field> changed = changedFields(before, after);
     QMap<QString, QMap<qint64, SpanRef>> places;
-    for (const Wanted &each : wanted)
-        places.insert(each.setting.label, placesOf(each, changed));
+    for (const Wanted &each : wanted) {
+        auto found = placesOf(each, changed);
+        found.removeIf(isTaken);
+        places.insert(each.setting.label, found);
+    }
 
     const auto overlaps = [](const QMap<qint64, SpanRef> &places, qint64 start, qint64 end) {
         const auto next = places.lowerBound(end);

@@ -11,8 +11,8 @@ struct Wanted {
     QStringList toHex;
 };
 
-// Only what could be found beyond doubt, by label.
+// Only what could be found beyond doubt, by label. `taken`: places that are known to be others'.
 QMap<QString, SpanRef> learn(const QList<Wanted> &wanted, const PrefsFile &before,
-                             const PrefsFile &after);
+                             const PrefsFile &after, const QList<SpanRef> &taken);
 
 } // namespace PositionLearner

@@ -179,12 +179,13 @@ QCoro::Task<> DrivenWindow::choose(PrefsControl change)
                          "(it has: " + titles.join(", ") + ").");
 }
 
-QCoro::Task<> DrivenWindow::set(PrefsControl change)
+QCoro::Task<QString> DrivenWindow::set(PrefsControl change)
 {
     using Kind = PrefsReading::Kind;
     const QString label = "“" + change.control.label + "”";
     const ShownControl control = co_await lookAt(change.control, 0ms);
-    if (shows(m_page.shown(control), change.value)) co_return;
+    const QString before = m_page.shown(control);
+    if (shows(before, change.value)) co_return before;
     if (control.enabled == false) throw PrefsError::io(label + " is greyed out in Preferences.");
 
     if (change.control.kind == Kind::Radio) {
@@ -206,6 +207,7 @@ QCoro::Task<> DrivenWindow::set(PrefsControl change)
     if (!shows(shown, change.value))
         throw PrefsError::io("Pro Tools didn't take “" + change.value + "” for " + label +
                              " (it shows “" + shown + "”).");
+    co_return before;
 }
 
 QCoro::Task<bool> DrivenWindow::gone()

@@ -25,8 +25,8 @@ public:
     const WindowPage &page() const { return m_page; }
     QCoro::Task<> refresh(Clock::Duration after);
     QCoro::Task<> selectTab(QString title);
-    // On the selected tab; done when the control shows the value.
-    QCoro::Task<> set(PrefsControl change);
+    // On the selected tab; done when the control shows the value. What it showed before.
+    QCoro::Task<QString> set(PrefsControl change);
 
     // What to say of a failure: that Pro Tools quit, somebody closed the window or an alert is in
     // the way tells more than the step that failed of it.

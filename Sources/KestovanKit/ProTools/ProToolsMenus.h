@@ -50,7 +50,7 @@ public:
     bool isPreferences(const Element &window) const; // throws
 
     // Makes the changes in Pro Tools' Preferences window and takes them over, all or none.
-    QCoro::Task<> setPreferences(Scope &scope, QList<PrefsControl> changes) const;
+    QCoro::Task<QStringList> setPreferences(Scope &scope, QList<PrefsControl> changes) const;
     // What the window shows for each, in the same order; changes nothing.
     QCoro::Task<QList<PrefsShown>> readPreferences(Scope &scope,
                                                    QList<PrefsReading> readings) const;

@@ -21,7 +21,7 @@ static QCoro::Task<> openPreferences(ProToolsMenus menus, Scope &scope, DrivenWi
 }
 
 static QCoro::Task<> change(ProToolsMenus menus, Scope &scope, DrivenWindow &window,
-                            QList<PrefsControl> changes)
+                            QList<PrefsControl> changes, QStringList &before)
 {
     QSet<QString> tabs;
     for (const PrefsControl &change : changes)
@@ -29,7 +29,7 @@ static QCoro::Task<> change(ProToolsMenus menus, Scope &scope, DrivenWindow &win
     co_await openPreferences(menus, scope, window, tabs);
     for (const PrefsControl &change : changes) {
         co_await window.selectTab(change.control.tab);
-        co_await window.set(change);
+        before << co_await window.set(change);
     }
     co_await window.accept();
 }
@@ -92,10 +92,13 @@ static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
     throw PrefsError::io(*failure);
 }
 
-QCoro::Task<> ProToolsMenus::setPreferences(Scope &scope, QList<PrefsControl> changes) const
+QCoro::Task<QStringList> ProToolsMenus::setPreferences(Scope &scope,
+                                                       QList<PrefsControl> changes) const
 {
     DrivenWindow window(*this, m_mac.clock, scope);
-    co_await thenCancel(window, change(*this, scope, window, changes));
+    QStringList before;
+    co_await thenCancel(window, change(*this, scope, window, changes, before));
+    co_return before;
 }
 
 QCoro::Task<QList<PrefsShown>> ProToolsMenus::readPreferences(Scope &scope,

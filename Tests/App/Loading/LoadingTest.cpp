@@ -164,6 +164,16 @@ private Q_SLOTS:
                  "1 preference from “Anna” will be set in Pro Tools' Preferences window when it "
                  "starts");
 
+        // The window showed it to be right once; it may be another by now.
+        desk.model.prefs.setWindowQueue(std::nullopt);
+        desk.model.prefs.shownInWindow(
+            {{desk.toggle.label, desk.toggle.valueName(desk.wanted).value()}});
+        desk.model.prefs.reload();
+        QCOMPARE(desk.model.prefs.compare()->differences(desk.anna().profile).count, 0);
+        desk.studio.await(desk.model.loading.requestApply(desk.load()));
+        QCOMPARE(desk.model.prefs.windowQueue(),
+                 std::optional(WindowQueue{"Anna", {{desk.toggle.label, desk.wanted}}}));
+
         // A load of other settings leaves it waiting; a revert doesn't.
         LoadRequest others = desk.load();
         others.only = QSet<QString>{"Display / Basics / dropdown 1"};

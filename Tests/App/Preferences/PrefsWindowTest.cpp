@@ -1,5 +1,6 @@
 #include "Fixtures/ProToolsStudio.h"
 #include "KestovanApp/Model/AppModel.h"
+#include "Studio/Samples/SessionSample.h"
 
 // What is done through Pro Tools' Preferences window.
 class PrefsWindowTest : public QObject {
@@ -83,44 +84,80 @@ private Q_SLOTS:
         QCOMPARE(desk.app.prefs.windowQueue(), std::optional(queue));
     }
 
+    // What the window has shown already teaches nothing, whatever else changes in the file.
+    void learnsOnlyFromWhatItChanged()
+    {
+        Desk desk;
+        desk.hold(grids, "on");
+        desk.hold(overviews, "off");
+        const SpanRef moved{"204b#0", "204B/options", 6, 1};
+        SettingsMap &map = desk.studio.screen.settings();
+        map = map.overriding({{grids, {moved}}});
+        desk.studio.proTools.hold(moved, QByteArray::fromHex("00"));
+        desk.studio.await(desk.app.window.checkAgainstProTools());
+        QVERIFY(desk.app.prefs.now()->doubtful.contains(grids));
+
+        const SpanRef nobodys{"204b#0", "204B/options", 8, 1};
+        desk.studio.proTools.hold(nobodys, QByteArray::fromHex("01"));
+        desk.studio.await(desk.studio.proTools.writePreferences());
+        desk.studio.proTools.hold(nobodys, QByteArray::fromHex("00"));
+        desk.app.prefs.setWindowQueue(
+            WindowQueue{"Anna",
+                        {{grids, desk.shipped(grids).values["off"]},
+                         {overviews, desk.shipped(overviews).values["on"]}}});
+        desk.studio.dialogs.answers = {{.button = 0}};
+        desk.studio.await(desk.app.window.runWindowQueue());
+        QVERIFY(!desk.app.prefs.windowQueue());
+        QVERIFY(desk.app.prefs.learned().isEmpty());
+    }
+
     // The session keeps its own; the profile's comes into force only where the person wants that.
     void asksBeforeTheProfileWinsOverTheSession()
     {
         Desk desk;
         const QString latch = "Operation / Transport / Latch Forward/Rewind";
+        const Setting setting = desk.shipped(latch);
         Profile anna = Profile::of(desk.app.prefs.now()->current, "Anna", desk.studio.clock.now());
-        const QStringList now = anna.settings[latch].spans;
-        for (const QStringList &value : desk.shipped(latch).values)
-            if (value != now) anna.settings[latch].spans = value;
+        QCOMPARE(anna.settings[latch].spans, setting.values["off"]);
         const auto apply = [&](int answer) {
             desk.studio.dialogs.answers = {{.button = answer}};
             return desk.studio.await(desk.app.window.applySessionStoredPrefs(anna)).value_or("");
         };
-        const auto held = [&] { return desk.studio.proTools.held(desk.shipped(latch).spans[0]); };
-        const QByteArray before = held();
+        const auto held = [&] {
+            return *setting.valueName({desk.studio.proTools.memory().hex(setting.spans[0])});
+        };
         const auto &asked = desk.studio.dialogs.asked;
+        const auto open = [&] {
+            desk.studio.proTools.openSession(ProToolsStudio::song);
+            desk.studio.runUntil([&] { return desk.app.proTools.now().session.has_value(); });
+        };
+        // Only Pro Tools knows it until it quits.
+        desk.studio.put(ProToolsStudio::song,
+                        SessionSample::make({.settings = {{latch, setting.values["on"]}}}));
 
         desk.app.settings.profileOverridesSession.set(true);
         QCOMPARE(apply(0), ""); // no session is open
-        desk.studio.proTools.openSession(ProToolsStudio::song);
-        desk.studio.runUntil([&] { return desk.app.proTools.now().session.has_value(); });
+        open();
         desk.app.settings.profileOverridesSession.set(false);
         QCOMPARE(apply(0), "");
         QVERIFY(asked.isEmpty());
 
         desk.app.settings.profileOverridesSession.set(true);
         QCOMPARE(apply(1), "kept this session's 1 session preference");
+        QVERIFY2(asked.last().message.contains("Latch Forward/Rewind: On → Off\n"),
+                 qPrintable(asked.last().message));
         desk.studio.dialogs.meanwhile = [&] {
             desk.studio.proTools.closeSession();
             desk.studio.runUntil([&] { return !desk.app.proTools.now().session; });
         };
         QCOMPARE(apply(0), "");
-        QCOMPARE(held(), before);
+        QCOMPARE(held(), "on");
 
-        desk.studio.proTools.openSession(ProToolsStudio::song);
-        desk.studio.runUntil([&] { return desk.app.proTools.now().session.has_value(); });
+        open();
         QCOMPARE(apply(0), "set 1 session preference from your profile");
-        QVERIFY(held() != before);
+        QCOMPARE(held(), "off");
+        QCOMPARE(asked.size(), 3);
+        QCOMPARE(apply(0), ""); // it is the profile's by now
         QCOMPARE(asked.size(), 3);
     }
 

@@ -165,9 +165,10 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile()
     if (stored->profile.live && !stored->profile.live->isEmpty())
         live = LiveCounts::of(co_await m_live.applyLive(stored->profile, LiveSettings::All));
     if (m_signedIn.now().current != name) co_return; // somebody else by now
-    const int count = m_prefs.compare()->differences(stored->profile).count;
+    const int count = m_prefs.compare()->toLoad(stored->profile);
     // What was changed in Pro Tools since it started shows only once it quits.
-    const bool resets = !count && m_library.isRoom(stored->file) && m_common.proTools.now().running;
+    const bool resets = !m_prefs.compare()->differences(stored->profile).count &&
+                        m_library.isRoom(stored->file) && m_common.proTools.now().running;
     if (!count && !resets) {
         co_await alreadyLoaded(*stored, live);
         co_return;
@@ -210,6 +211,9 @@ QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> la
         whole = whole && labels.contains(change.setting.label);
     for (const QString &label : plan.fileChanges.keys())
         whole = whole && labels.contains(label);
+    if (whole)
+        for (const MergeEngine::Change &change : compared->loadable(plan))
+            labels << change.setting.label;
 
     const LoadRequest load{
         .source = profile.ref(), .only = labels, .count = int(labels.size()), .how = chosen};

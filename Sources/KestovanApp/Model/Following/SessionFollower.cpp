@@ -274,7 +274,7 @@ QCoro::Task<> SessionFollower::workAsGuest(OpenSession session, QString marker)
     int restartFor = 0;
     if (profile) {
         m_prefs.reload();
-        restartFor = m_prefs.compare()->differences(profile->profile).count;
+        restartFor = m_prefs.compare()->toLoad(profile->profile);
     }
     const Answer answer = co_await ask(
         Questions::switchProfile({marker, current, session.name(), profile.has_value(),
@@ -349,7 +349,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     change([](Followed &now) { now.approval.reset(); });
     m_library.select(profile.file);
     const QString here = session.name() + " → " + name;
-    const int all = m_prefs.compare()->differences(profile.profile).count;
+    const int all = m_prefs.compare()->toLoad(profile.profile);
     if (all && report.switched) { // EuControl's part comes with the load
         m_common.messages.say(here + ": restarting Pro Tools to load " +
                               counted(all, "preference"));

@@ -11,7 +11,7 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
     const auto followed = m_now.value();
     const auto stored = name ? m_library.storedProfile(*name) : std::nullopt;
     if (stored && run.running) m_prefs.reload();
-    const int differences = stored ? m_prefs.compare()->differences(stored->profile).count : 0;
+    const int differences = stored ? m_prefs.compare()->toLoad(stored->profile) : 0;
     const Choosing meaning =
         whatChoosingMeans({.name = name,
                            .current = m_signedIn.now().current,

@@ -108,6 +108,16 @@ QString Comparison::display(const Setting &setting, const std::optional<QStringL
     return numbers.join(" / ");
 }
 
+// As Pro Tools' own window has it.
+QString Comparison::displayShown(const Setting &setting, const QString &inWindow) const
+{
+    for (const auto &[name, spans] : setting.values.asKeyValueRange())
+        if (sameLabel(name, inWindow)) return display(setting, spans);
+    const auto number = parseNumber(trimWhite(inWindow));
+    const auto spans = number ? setting.numberHex(*number) : std::nullopt;
+    return spans ? display(setting, spans) : inWindow;
+}
+
 QString Comparison::currentValue(const Setting &setting) const
 {
     if (setting.storage == Storage::File) {
@@ -116,7 +126,8 @@ QString Comparison::currentValue(const Setting &setting) const
         return FileSettings::describe(
             setting, text == prefs().files.constEnd() ? std::nullopt : std::optional(*text));
     }
-    if (const auto shown = prefs().doubtful.value(setting.label); !shown.isEmpty()) return shown;
+    if (const auto shown = prefs().doubtful.value(setting.label); !shown.isEmpty())
+        return displayShown(setting, shown);
     if (prefs().unreadable.contains(setting.label)) return "can't read";
     const auto held = prefs().current.settings.constFind(setting.label);
     return held == prefs().current.settings.constEnd() ? "—" : display(setting, held->spans);
@@ -159,8 +170,10 @@ std::optional<QStringList> Comparison::savedSpans(const Setting &setting,
 
 bool Comparison::differs(const Setting &setting, const Profile &profile) const
 {
-    if (const auto differs = differsInWindow(setting, savedSpans(setting, profile)))
-        return *differs;
+    if (prefs().doubtful.contains(setting.label)) {
+        const auto saved = savedSpans(setting, profile);
+        return saved && !wasShown(setting, *saved);
+    }
     if (prefs().unreadable.contains(setting.label) ||
         prefs().unreadableFiles.contains(setting.label) ||
         prefs().notInThisVersion.contains(setting.label))
@@ -230,35 +243,31 @@ Recall Comparison::recall(const Setting &setting, const Profile &profile) const
     return appRecall(setting);
 }
 
-// Where the file's place isn't the setting's, what Pro Tools' own window showed counts. Nothing:
-// that tells nothing.
-std::optional<bool> Comparison::differsInWindow(const Setting &setting,
-                                                const std::optional<QStringList> &wanted) const
+// It may have been changed since.
+bool Comparison::wasShown(const Setting &setting, const QStringList &value) const
 {
     const auto shown = prefs().doubtful.constFind(setting.label);
-    if (shown == prefs().doubtful.constEnd() || !wanted) return {};
-    const auto outcome = PrefsCheck::compare(setting, *wanted, *shown, {}).outcome;
-    if (outcome == PrefsCheck::Outcome::Matches) return false;
-    return outcome == PrefsCheck::Outcome::Differs ? std::optional(true) : std::nullopt;
+    return shown != prefs().doubtful.constEnd() &&
+           PrefsCheck::compare(setting, value, *shown, {}).outcome == PrefsCheck::Outcome::Matches;
 }
 
-void Comparison::mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
-                          const QSet<QString> &holdBack) const
+// The file tells nothing about these, so they are always loaded.
+void Comparison::loadDoubtful(MergeEngine::Plan &plan, const SavedPreferences &wanted,
+                              const std::optional<QSet<QString>> &only,
+                              const QSet<QString> &holdBack) const
 {
     for (const QString &label : prefs().doubtful.keys()) {
         const Setting *setting = map().setting(label);
-        if (!setting) continue;
-        const auto value = prefs().engine->savedSpans(*setting, wanted);
-        const auto differs = differsInWindow(*setting, value);
-        if (!differs) continue;
-        const auto isIt = [&](const MergeEngine::Change &one) {
-            return one.setting.label == label;
-        };
-        if (!*differs && plan.changes.removeIf(isIt) + plan.storedOnly.removeIf(isIt))
-            plan.unchanged << label;
-        else if (*differs && plan.unchanged.removeOne(label))
-            (holdBack.contains(label) ? plan.storedOnly : plan.changes)
-                << MergeEngine::Change{*setting, *value, *value};
+        const auto value = setting ? prefs().engine->savedSpans(*setting, wanted) : std::nullopt;
+        if (!value || !setting->isKnown(*value) || !setting->isWithinLimits(*value) ||
+            (only && !only->contains(label)))
+            continue;
+        for (auto *changes : {&plan.changes, &plan.storedOnly})
+            changes->removeIf([&](const auto &change) { return change.setting.label == label; });
+        plan.skipped.removeIf([&](const auto &skip) { return skip.label == label; });
+        plan.unchanged.removeOne(label);
+        (holdBack.contains(label) ? plan.storedOnly : plan.changes)
+            << MergeEngine::Change{*setting, {}, *value};
     }
 }
 
@@ -273,7 +282,7 @@ MergeEngine::Plan Comparison::profilePlan(const Profile &profile,
     const auto [installed, leftOut] = withInstalled(profile);
     MergeEngine::Plan plan =
         prefs().engine->plan(installed, *prefs().file, prefs().files, only, holdBack);
-    mistrust(plan, installed, holdBack);
+    loadDoubtful(plan, installed, only, holdBack);
     for (const auto &[label, reason] : prefs().unreadableFiles.asKeyValueRange())
         if (plan.fileChanges.remove(label)) plan.skipped << MergeEngine::Skip{label, reason};
     for (const auto &[label, names] : leftOut.asKeyValueRange()) {
@@ -287,13 +296,27 @@ MergeEngine::Plan Comparison::profilePlan(const Profile &profile,
     return plan;
 }
 
+QList<MergeEngine::Change> Comparison::loadable(const MergeEngine::Plan &plan) const
+{
+    QList<MergeEngine::Change> found = plan.changes;
+    found.removeIf([this](const MergeEngine::Change &change) {
+        return isSessions(change.setting) || m_facts.inWindowQueue.contains(change.setting.label);
+    });
+    return found;
+}
+
+int Comparison::toLoad(const Profile &profile) const
+{
+    const MergeEngine::Plan plan = profilePlan(profile);
+    return int(loadable(plan).size() + plan.fileChanges.size());
+}
+
 QList<MergeEngine::Change> Comparison::countedChanges(const MergeEngine::Plan &plan) const
 {
-    QList<MergeEngine::Change> counted;
-    for (const MergeEngine::Change &change : plan.changes) {
-        if (!isSessions(change.setting) && !m_facts.inWindowQueue.contains(change.setting.label))
-            counted << change;
-    }
+    QList<MergeEngine::Change> counted = loadable(plan);
+    counted.removeIf([this](const MergeEngine::Change &change) {
+        return wasShown(change.setting, change.toHex);
+    });
     return counted;
 }
 

@@ -60,6 +60,7 @@ public:
     const QList<Setting> &listedSettings() const { return m_listed; }
     QString displayTitle(const Setting &setting) const;
     QString display(const Setting &setting, const std::optional<QStringList> &spans) const;
+    QString displayShown(const Setting &setting, const QString &inWindow) const;
     QString currentValue(const Setting &setting) const;
     QString savedValue(const Setting &setting, const Profile &profile) const;
     bool differs(const Setting &setting, const Profile &profile) const;
@@ -75,7 +76,11 @@ public:
     // Without a file: an empty one.
     MergeEngine::Plan profilePlan(const Profile &profile,
                                   const std::optional<QSet<QString>> &only = {}) const;
-    // Without what a load of the preferences can't change.
+    // What a load can change: also what only Pro Tools' own window showed to be right. That keeps
+    // a question quiet, but leaves nothing out of a load.
+    QList<MergeEngine::Change> loadable(const MergeEngine::Plan &plan) const;
+    int toLoad(const Profile &profile) const;
+    // Of these, what is known to differ.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
     // Labels of what a load would change and isn't settled, and how they are told.
     QStringList differing(const Profile &profile, const Settled *settled = nullptr) const;
@@ -85,10 +90,10 @@ public:
     QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;
 
 private:
-    std::optional<bool> differsInWindow(const Setting &setting,
-                                        const std::optional<QStringList> &wanted) const;
-    void mistrust(MergeEngine::Plan &plan, const SavedPreferences &wanted,
-                  const QSet<QString> &holdBack) const;
+    bool wasShown(const Setting &setting, const QStringList &value) const;
+    void loadDoubtful(MergeEngine::Plan &plan, const SavedPreferences &wanted,
+                      const std::optional<QSet<QString>> &only,
+                      const QSet<QString> &holdBack) const;
     std::optional<QStringList> savedSpans(const Setting &setting, const Profile &profile) const;
     std::pair<SavedPreferences, QMap<QString, QStringList>>
     withInstalled(const SavedPreferences &preferences) const;

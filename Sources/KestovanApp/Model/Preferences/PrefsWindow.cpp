@@ -30,15 +30,15 @@ std::optional<QByteArray> PrefsWindow::fileBytes() const
     }
 }
 
-QString PrefsWindow::shown(const Setting &setting, const QStringList &hex) const
+static bool shows(const Setting &setting, const QStringList &hex, const QString &text)
 {
-    return m_prefs.compare()->display(setting, hex);
+    return PrefsCheck::compare(setting, hex, text, {}).outcome == PrefsCheck::Outcome::Matches;
 }
 
 QString PrefsWindow::lineOf(const Entry &entry) const
 {
     return "• " + m_prefs.compare()->displayTitle(entry.setting) + ": " +
-           shown(entry.setting, entry.hex);
+           m_prefs.compare()->display(entry.setting, entry.hex);
 }
 
 QCoro::Task<> PrefsWindow::afterProToolsStarted()
@@ -137,28 +137,26 @@ QCoro::Task<std::optional<QByteArray>> PrefsWindow::changedFile(std::optional<QB
     co_return changed ? fileBytes() : std::nullopt;
 }
 
-QCoro::Task<PrefsWindow::Result> PrefsWindow::readBack(QList<Entry> entries)
+QCoro::Task<QList<PrefsWindow::Shown>> PrefsWindow::look(QList<Entry> entries)
 {
     QList<PrefsReading> readings;
     for (const Entry &entry : entries)
         readings << entry.control.control;
     const QList<PrefsShown> found = co_await m_common.menus.readPreferences(m_scope, readings);
-    Result result;
-    const QString display = AppName(m_common.mac).display();
+    QList<Shown> shown;
     for (qsizetype i = 0; i < entries.size(); ++i) {
-        const Setting &setting = entries[i].setting;
-        const QString title = "• " + m_prefs.compare()->displayTitle(setting);
         const auto text = found.value(i).text;
-        if (!text) {
-            result.refused << title;
-            continue;
-        }
-        result.shown.insert(setting.label, *text);
-        const auto item = PrefsCheck::compare(setting, entries[i].hex, *text, display);
-        if (item.outcome != PrefsCheck::Outcome::Matches)
-            result.refused << title + " (shows " + *text + ")";
+        shown << Shown{text, text && shows(entries[i].setting, entries[i].hex, *text)};
     }
-    co_return result;
+    co_return shown;
+}
+
+QCoro::Task<QStringList> PrefsWindow::set(QList<Entry> entries)
+{
+    QList<PrefsControl> controls;
+    for (const Entry &entry : entries)
+        controls << entry.control;
+    co_return co_await m_common.menus.setPreferences(m_scope, controls);
 }
 
 QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
@@ -168,14 +166,12 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
     const auto doubtful = m_prefs.now()->doubtful;
     const auto before = fileBytes();
     std::optional<QByteArray> after;
-    Result result;
+    QStringList shownBefore;
+    QList<Shown> shown;
     try {
-        QList<PrefsControl> controls;
-        for (const Entry &entry : entries)
-            controls << entry.control;
-        co_await m_common.menus.setPreferences(m_scope, controls);
+        shownBefore = co_await set(entries);
         after = co_await changedFile(before);
-        result = co_await readBack(entries);
+        shown = co_await look(entries);
     } catch (const Failure &failure) {
         m_common.messages.say({});
         m_common.messages.showError("Couldn't finish loading " + name,
@@ -184,23 +180,30 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
                                         " will ask again the next time Pro Tools starts.");
         co_return;
     }
-    QList<Entry> toLearn;
-    for (const Entry &entry : entries)
-        if (doubtful.contains(entry.setting.label) && entry.setting.isKnown(entry.hex))
-            toLearn << entry;
-    if (before && after) learn(toLearn, *before, *after, result.shown);
+    QList<Entry> changed;
+    QStringList refused;
+    QMap<QString, QString> texts;
+    for (qsizetype i = 0; i < entries.size(); ++i) {
+        const auto &[setting, hex, control] = entries[i];
+        if (const auto &text = shown[i].text) texts.insert(setting.label, *text);
+        if (!shown[i].isWanted)
+            refused << "• " + m_prefs.compare()->displayTitle(setting) +
+                           (shown[i].text ? " (shows " + *shown[i].text + ")" : QString());
+        else if (doubtful.contains(setting.label) && !shows(setting, hex, shownBefore[i]))
+            changed << entries[i];
+    }
+    if (before && after) learn(changed, *before, *after);
     forget(entries, profile);
     // Where its place stays unknown, the file never shows that it was set.
-    m_prefs.shownInWindow(result.shown);
+    m_prefs.shownInWindow(texts);
     m_prefs.reload();
 
-    const qsizetype refused = result.refused.size();
-    m_common.messages.say("Set " + counted(entries.size() - refused, "preference") + " from " +
-                          name + " in Pro Tools' Preferences window");
-    if (refused)
+    m_common.messages.say("Set " + counted(entries.size() - refused.size(), "preference") +
+                          " from " + name + " in Pro Tools' Preferences window");
+    if (!refused.isEmpty())
         m_common.messages.showError(
-            counted(refused, "preference") + " from " + name + " didn't take",
-            result.refused.join('\n') + "\n\nSet them by hand in Pro Tools' Preferences window.");
+            counted(refused.size(), "preference") + " from " + name + " didn't take",
+            refused.join('\n') + "\n\nSet them by hand in Pro Tools' Preferences window.");
 }
 
 // The queue may hold another load by now.
@@ -214,59 +217,86 @@ void PrefsWindow::forget(const QList<Entry> &entries, const QString &profile)
     m_prefs.setWindowQueue(queue->settings.isEmpty() ? std::nullopt : queue);
 }
 
-// Only places that read back as what the window showed.
-void PrefsWindow::learn(const QList<Entry> &entries, const QByteArray &before,
-                        const QByteArray &after, const QMap<QString, QString> &shown)
+// What this version is known to keep there.
+QList<SpanRef> PrefsWindow::knownPlaces() const
 {
-    if (entries.isEmpty()) return;
-    const auto version = ProTools::installedVersion(m_common.mac);
-    const QString display = AppName(m_common.mac).display();
-    QMap<QString, QList<SpanRef>> confirmed;
-    try {
-        const PrefsFile now(after, m_common.maps.schema);
-        QList<PositionLearner::Wanted> wanted;
-        for (const Entry &entry : entries)
-            wanted << PositionLearner::Wanted{entry.setting, entry.hex};
-        const auto found =
-            PositionLearner::learn(wanted, PrefsFile(before, m_common.maps.schema), now);
-        for (const auto &[label, span] : found.asKeyValueRange()) {
-            const SettingsMap map = m_common.maps.settings.overriding({{label, {span}}});
-            const Setting *setting = map.setting(label);
-            if (!setting || !shown.contains(label)) continue;
-            const QStringList hex = MergeEngine(map, version).currentHex(*setting, now);
-            if (PrefsCheck::compare(*setting, hex, shown[label], display).outcome ==
-                PrefsCheck::Outcome::Matches)
-                confirmed.insert(label, {span});
-        }
-    } catch (const Failure &) {
-        // A file that can't be read teaches nothing more.
-    }
-    m_prefs.addLearned(confirmed);
+    const auto prefs = m_prefs.now();
+    QList<SpanRef> places;
+    for (const Setting &setting : prefs->engine->map().settings)
+        if (!prefs->unreadable.contains(setting.label)) places << setting.spans;
+    for (const LiveSetting &setting : m_common.maps.live.settings)
+        if (setting.prefs && setting.prefs->proven) places << setting.prefs->spans;
+    return places;
 }
 
-// The profile's values for what the open session keeps, if the person wants them.
+// Of settings that the window has just changed.
+void PrefsWindow::learn(const QList<Entry> &entries, const QByteArray &before,
+                        const QByteArray &after)
+{
+    QList<PositionLearner::Wanted> wanted;
+    for (const Entry &entry : entries)
+        wanted << PositionLearner::Wanted{entry.setting, entry.hex};
+    QMap<QString, QList<SpanRef>> learned;
+    try {
+        const PrefsFile was(before, m_common.maps.schema), is(after, m_common.maps.schema);
+        const auto found = PositionLearner::learn(wanted, was, is, knownPlaces());
+        for (const auto &[label, place] : found.asKeyValueRange())
+            learned.insert(label, {place});
+    } catch (const Failure &) {
+        // A file that can't be read teaches nothing.
+    }
+    m_prefs.addLearned(learned);
+}
+
+// The profile's values for what every session brings along.
+QList<PrefsWindow::Entry> PrefsWindow::keptInSessions(const Profile &profile) const
+{
+    const auto engine = m_prefs.now()->engine;
+    QList<Entry> entries;
+    for (const Setting &setting : engine->map().settings) {
+        if (!sessionStoredLabels().contains(setting.label)) continue;
+        const auto hex = engine->savedSpans(setting, profile);
+        if (!hex || !setting.isKnown(*hex) || !setting.isWithinLimits(*hex)) continue;
+        if (const auto control = PrefsControl::of(setting, *hex))
+            entries << Entry{setting, *hex, *control};
+    }
+    return entries;
+}
+
+// Puts them in force, if the person wants that. Pro Tools' file doesn't hold the session's yet:
+// only its own window tells them.
 QCoro::Task<std::optional<QString>> PrefsWindow::applySessionStoredPrefs(Profile profile)
 {
     const Run run = m_common.proTools.now();
-    if (!m_common.settings.profileOverridesSession.value() ||
+    QList<Entry> entries = keptInSessions(profile);
+    if (!m_common.settings.profileOverridesSession.value() || entries.isEmpty() ||
         !m_common.proTools.accessibilityOK() || !run.running ||
         !ProTools::isRunning(m_common.mac.workspace) || !co_await sessionIsOpen())
         co_return std::nullopt;
-    m_prefs.reload();
-    QList<PrefsControl> controls;
+    const auto mayGoOn = [this, run](QString what) -> QCoro::Task<bool> {
+        const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, what);
+        co_return turn == Turn::Go &&m_common.proTools.still(run); // else it is another session's
+    };
+    if (!co_await mayGoOn("reading the session's preferences")) co_return std::nullopt;
+    m_common.messages.say("Reading the session's own values" + handsOff);
     QStringList lines, titles;
-    QSet<QString> labels;
-    const auto plan = m_prefs.compare()->profilePlan(profile, sessionStoredLabels());
-    for (const MergeEngine::Change &change : plan.changes) {
-        const auto control = PrefsControl::of(change.setting, change.toHex);
-        if (!control) continue;
-        controls << *control;
-        labels.insert(change.setting.label);
-        titles << m_prefs.compare()->displayTitle(change.setting);
-        lines << "• " + titles.last() + ": " + shown(change.setting, change.fromHex) + " → " +
-                     shown(change.setting, change.toHex);
+    try {
+        const QList<Shown> shown = co_await look(entries);
+        QList<Entry> differing;
+        for (qsizetype i = 0; i < entries.size(); ++i) {
+            const Entry &entry = entries[i];
+            if (!shown[i].text || shown[i].isWanted) continue;
+            differing << entry;
+            titles << m_prefs.compare()->displayTitle(entry.setting);
+            lines << "• " + titles.last() + ": " +
+                         m_prefs.compare()->displayShown(entry.setting, *shown[i].text) + " → " +
+                         m_prefs.compare()->display(entry.setting, entry.hex);
+        }
+        entries = differing;
+    } catch (const Failure &failure) {
+        co_return "couldn't read this session's preferences - " + failure.text();
     }
-    const int count = int(controls.size());
+    const int count = int(entries.size());
     if (!count) co_return std::nullopt;
 
     const QString all = counted(count, "session preference");
@@ -274,21 +304,14 @@ QCoro::Task<std::optional<QString>> PrefsWindow::applySessionStoredPrefs(Profile
         m_scope, Questions::setSessionPrefs(count, profile.name, lines.mid(0, 10), count,
                                             AppName(m_common.mac).display()));
     if (!Questions::yes(answer)) co_return "kept this session's " + all;
-    const Turn turn = co_await m_common.proTools.whenTransportStopped(
-        m_scope, "setting preferences from " + quoted(profile.name));
-    if (turn != Turn::Go) co_return "kept this session's " + all;
-    if (!m_common.proTools.still(run)) co_return std::nullopt; // these are another session's now
+    if (!co_await mayGoOn("setting preferences from " + quoted(profile.name)))
+        co_return m_common.proTools.still(run) ? std::optional("kept this session's " + all)
+                                               : std::nullopt;
     m_common.messages.say("Setting " + counted(count, "preference") + handsOff);
     try {
-        co_await m_common.menus.setPreferences(m_scope, controls);
+        co_await set(entries);
     } catch (const Failure &failure) {
         co_return "couldn't set " + titles.join(", ") + " from your profile - " + failure.text();
     }
-    co_await m_common.mac.clock.sleep(m_scope, 1s);
-    m_prefs.reload();
-    if (!m_prefs.now()->file) co_return std::nullopt;
-    const int rest = int(m_prefs.compare()->profilePlan(profile, labels).changes.size());
-    if (rest >= count) co_return "couldn't set " + all + " from your profile";
-    co_return "set " + counted(count - rest, "session preference") + " from your profile" +
-        (rest ? " (" + QString::number(rest) + " didn't take - set by hand)" : QString());
+    co_return "set " + all + " from your profile";
 }

@@ -29,9 +29,10 @@ private:
         QList<Entry> entries;
         bool othersWait = false; // for the session to close
     };
-    struct Result {
-        QMap<QString, QString> shown; // label: what the window showed afterwards
-        QStringList refused;          // a line each
+    // What the window shows for an entry.
+    struct Shown {
+        std::optional<QString> text; // nothing: it doesn't tell
+        bool isWanted = false;
     };
 
     QCoro::Task<bool> sessionIsOpen();
@@ -41,13 +42,14 @@ private:
     Offer offer(const WindowQueue &queue, bool sessionOpen);
     QCoro::Task<> offerQueue(WindowQueue queue);
     QCoro::Task<> setNow(QList<Entry> entries, QString profile);
-    QCoro::Task<Result> readBack(QList<Entry> entries);
+    QCoro::Task<QList<Shown>> look(QList<Entry> entries);
+    QCoro::Task<QStringList> set(QList<Entry> entries); // what it showed before
+    QList<Entry> keptInSessions(const Profile &profile) const;
     QCoro::Task<std::optional<QByteArray>> changedFile(std::optional<QByteArray> before);
-    void learn(const QList<Entry> &entries, const QByteArray &before, const QByteArray &after,
-               const QMap<QString, QString> &shown);
+    void learn(const QList<Entry> &entries, const QByteArray &before, const QByteArray &after);
     void forget(const QList<Entry> &entries, const QString &profile);
     std::optional<QByteArray> fileBytes() const;
-    QString shown(const Setting &setting, const QStringList &hex) const;
+    QList<SpanRef> knownPlaces() const;
     QString lineOf(const Entry &entry) const;
 
     Common &m_common;

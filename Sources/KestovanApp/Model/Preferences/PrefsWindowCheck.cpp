@@ -35,7 +35,7 @@ QList<Read> comparable(const PrefsSnapshot &prefs, bool sessionOpen, QList<Item>
             items << without(label, PrefsCheck::Outcome::Unreadable, "not found in the Prefs file");
             continue;
         }
-        const auto reading = PrefsReading::of(setting);
+        const auto reading = hasWindowOfItsOwn(setting) ? std::nullopt : PrefsReading::of(setting);
         if (!reading)
             items << without(label, PrefsCheck::Outcome::Skipped,
                              "no control in the Preferences window");

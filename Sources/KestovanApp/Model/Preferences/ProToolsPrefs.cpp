@@ -12,7 +12,7 @@ constexpr const char *queueFile = "Window Queue.json", *checkFile = "Last Check.
                      *learnedFile = "Learned Positions.json";
 
 struct LearnedPositions {
-    QMap<QString, QMap<QString, QList<SpanRef>>> versions; // of Pro Tools
+    ProToolsPrefs::Learned versions;
 
     template <class Members>
     static void members(Members &m)
@@ -79,12 +79,20 @@ bool ProToolsPrefs::store(const char *name, const QByteArray &bytes)
     }
 }
 
+QStringList ProToolsPrefs::stateFiles() const
+{
+    return {stateFile(checkFile), stateFile(queueFile), stateFile(learnedFile)};
+}
+
+ProToolsPrefs::Learned ProToolsPrefs::learnedByVersion() const
+{
+    return stored<LearnedPositions>(learnedFile).value_or(LearnedPositions()).versions;
+}
+
 void ProToolsPrefs::refreshLearned()
 {
     const auto version = ProTools::installedVersion(m_common.mac);
-    const auto versions =
-        stored<LearnedPositions>(learnedFile).value_or(LearnedPositions()).versions;
-    auto learned = version ? versions.value(*version) : QMap<QString, QList<SpanRef>>();
+    auto learned = version ? learnedByVersion().value(*version) : QMap<QString, QList<SpanRef>>();
     const SettingsMap map = m_common.maps.settings.overriding(learned);
     // A place that the map has no use for any more says nothing about its setting.
     learned.removeIf([&map](const std::pair<const QString &, QList<SpanRef> &> &place) {

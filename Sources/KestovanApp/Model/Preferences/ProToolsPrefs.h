@@ -52,6 +52,9 @@ public:
     void addLearned(const QMap<QString, QList<SpanRef>> &spans);
     void dropLearned(const QSet<QString> &labels);
     void refreshLearned(); // Pro Tools may have another version now
+    using Learned = QMap<QString, QMap<QString, QList<SpanRef>>>; // by version and label
+    Learned learnedByVersion() const;
+    QStringList stateFiles() const; // where all this is kept
 
 private:
     QString stateFile(const char *name) const;
