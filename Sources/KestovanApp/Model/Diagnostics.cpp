@@ -6,29 +6,7 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 
-using Learned = QMap<QString, QMap<QString, QList<SpanRef>>>; // by version and label
-
 namespace {
-
-struct LearnedPositions {
-    Learned versions;
-
-    template <class Members>
-    static void members(Members &m)
-    {
-        m("versions", &LearnedPositions::versions);
-    }
-};
-
-Learned learnedIn(const FileOps &files, const QString &path)
-{
-    try {
-        const auto bytes = Readable::file(files, path, 16 << 20);
-        return bytes ? decode<LearnedPositions>(*bytes).versions : Learned();
-    } catch (const JsonError &) {
-        return {};
-    }
-}
 
 // Gone when this goes; a leftover in the temporary folder does no harm.
 struct WorkFolder {
@@ -101,15 +79,15 @@ QCoro::Task<> Diagnostics::writeLogs(QString zip)
 
 void Diagnostics::gather(const QString &folder) const
 {
-    const QString preferences = parentFolder(m_prefs.now()->path);
-    for (const QString &name : filesIn(preferences))
-        if (!name.startsWith(u'.'))
-            copyInto(folder + "/Pro Tools Prefs Folder", preferences + u'/' + name);
+    // The file in use may lie among somebody's own ones.
+    const QString own = ProTools::prefsFolder(m_common.mac.places), used = m_prefs.now()->path;
+    for (const QString &name : filesIn(own))
+        if (!name.startsWith(u'.')) copyInto(folder + "/Pro Tools Prefs Folder", own + u'/' + name);
+    if (parentFolder(used) != own) copyInto(folder + "/Pro Tools Prefs Folder", used);
     for (const StoredProfile &profile : m_library.profiles())
         copyInto(folder + "/Profiles/" + lastComponent(parentFolder(profile.file)), profile.file);
-    const AppName name(m_common.mac);
-    for (const char *state : {"Last Check.json", "Window Queue.json", "Learned Positions.json"})
-        copyInto(folder + u'/' + name.display(), name.supportFolder() + u'/' + state);
+    for (const QString &state : m_prefs.stateFiles())
+        copyInto(folder + u'/' + AppName(m_common.mac).display(), state);
     for (const QString &report : recentReports())
         copyInto(folder + "/Crash Reports", report);
 }
@@ -170,28 +148,28 @@ LogFacts Diagnostics::facts() const
         return value ? value->as<QString>() : std::nullopt;
     };
     const auto prefs = m_prefs.now();
-    LogFacts facts{
-        .locale = mac.system.locale(),
-        .zone = mac.clock.zone(),
-        .now = mac.clock.now(),
-        .display = AppName(mac).display(),
-        .version = info("CFBundleShortVersionString"),
-        .build = info("CFBundleVersion"),
-        .mapVersion = m_common.maps.settings.version,
-        .checkedVersions = m_common.maps.settings.checkedVersions.value_or(QStringList()),
-        .proTools = ProTools::installedVersion(mac),
-        .running = m_common.proTools.now().running,
-        .macOS = mac.system.osVersion(),
-        .accessibility = m_common.proTools.accessibilityOK(),
-        .following = m_common.settings.watchSessions.value(),
-        .prefs = *prefs,
-        .currentProfile = m_common.settings.currentProfileName.value(),
-        .lastLoaded = m_common.settings.lastLoadedProfile.value(),
-        .profiles = m_library.profiles().size(),
-        .check = m_prefs.prefsCheck(),
-        .queue = m_prefs.windowQueue(),
-        .learned = learnedIn(mac.files, AppName(mac).supportFolder() + "/Learned Positions.json"),
-        .messages = m_common.messages.recentMessages()};
+    LogFacts facts{.locale = mac.system.locale(),
+                   .zone = mac.clock.zone(),
+                   .now = mac.clock.now(),
+                   .display = AppName(mac).display(),
+                   .version = info("CFBundleShortVersionString"),
+                   .build = info("CFBundleVersion"),
+                   .mapVersion = m_common.maps.settings.version,
+                   .checkedVersions =
+                       m_common.maps.settings.checkedVersions.value_or(QStringList()),
+                   .proTools = ProTools::installedVersion(mac),
+                   .running = m_common.proTools.now().running,
+                   .macOS = mac.system.osVersion(),
+                   .accessibility = m_common.proTools.accessibilityOK(),
+                   .following = m_common.settings.watchSessions.value(),
+                   .prefs = *prefs,
+                   .currentProfile = m_common.settings.currentProfileName.value(),
+                   .lastLoaded = m_common.settings.lastLoadedProfile.value(),
+                   .profiles = m_library.profiles().size(),
+                   .check = m_prefs.prefsCheck(),
+                   .queue = m_prefs.windowQueue(),
+                   .learned = m_prefs.learnedByVersion(),
+                   .messages = m_common.messages.recentMessages()};
     const auto shown = m_prefs.compare();
     for (const Setting &setting : m_common.maps.settings.settings)
         facts.titles.insert(setting.label, shown->displayTitle(setting));

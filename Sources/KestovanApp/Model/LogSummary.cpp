@@ -31,7 +31,9 @@ QStringList preferences(const LogFacts &facts)
     const PrefsSnapshot &prefs = facts.prefs;
     QStringList lines{"Prefs file: " + prefs.path};
     if (prefs.error) lines << "  can't be read: " + *prefs.error;
-    lines << QString("  structure check: ") + (prefs.health.isEmpty() ? "passes" : "FAILS");
+    lines << QString("  structure check: ") + (!prefs.health.isEmpty() ? "FAILS"
+                                               : prefs.error           ? "not possible"
+                                                                       : "passes");
     for (const PrefsHealth::Problem &problem : prefs.health)
         lines << "    " + problem.description();
     lines << "  settings this Pro Tools version doesn't have: " +

@@ -136,14 +136,22 @@ private Q_SLOTS:
         Desk desk;
         const QString zip = "/Users/anna/Desktop/For You.zip";
         desk.studio.put(zip, "an older one");
+        // The preferences file in use may lie among a person's own files.
+        desk.studio.put("/Users/anna/Desktop/Taxes.txt", "nobody's business");
+        desk.studio.put("/Users/anna/Desktop/Old Prefs", "damaged");
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/Desktop/Old Prefs"}};
+        desk.studio.await(desk.app->prefs.choosePrefsFile());
+        QVERIFY(desk.app->diagnostics.logSummary().contains("structure check: not possible"));
         desk.studio.await(desk.app->diagnostics.writeLogs(zip));
         QuaZip packed(desk.studio.files.real(zip));
         QVERIFY(packed.open(QuaZip::mdUnzip));
         const QStringList names = packed.getFileNameList();
         for (const char *name :
              {"Summary.txt", "Pro Tools Prefs Folder/Pro Tools Prefs",
-              "Profiles/Profiles/Anna.kestovan", "Profiles/Profiles/2 Anna.kestovan"})
+              "Pro Tools Prefs Folder/Old Prefs", "Profiles/Profiles/Anna.kestovan",
+              "Profiles/Profiles/2 Anna.kestovan"})
             QVERIFY2(names.contains("For You/" + QString(name)), name);
+        QVERIFY(names.filter("Taxes").isEmpty());
         QCOMPARE(desk.studio.files.list(desk.studio.places.temporary()).size(), 0);
     }
 };
