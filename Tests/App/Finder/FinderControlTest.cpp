@@ -98,6 +98,40 @@ private Q_SLOTS:
         QCOMPARE(places(), placed);
     }
 
+    // As "Audio Files" is in every session.
+    void foldersOfOneNameStayApart()
+    {
+        Finder studio;
+        for (const QString &song : {"One", "Two", "Three"})
+            studio.files.makePath("/Users/anna/" + song + "/Audio Files");
+        const auto folder = [](const QString &song) {
+            return "/Users/anna/" + song + "/Audio Files";
+        };
+        studio.finder.open(folder("One"));
+        studio.finder.openTab(folder("Two"));
+        studio.finder.openTab(folder("Three"));
+        studio.finder.show(studio.finder.windows().first().tabs[1].id);
+
+        const FinderLayout layout = studio.capture();
+        QCOMPARE(layout.windows.first().allPaths(),
+                 (QStringList{"~/One/Audio Files", "~/Two/Audio Files", "~/Three/Audio Files"}));
+        QCOMPARE(layout.windows.first().selectedTab, 1);
+        studio.apply(layout);
+        QCOMPARE(studio.windows().size(), 1);
+    }
+
+    void aProfileOpensNoMoreThanADeskHolds()
+    {
+        Finder studio;
+        FinderLayout layout;
+        layout.windows = {window("~/Takes", QStringList(800, "~/Mixes"))};
+        for (int i = 0; i < 110; ++i)
+            layout.windows << window("~/Stems");
+        const auto result = studio.apply(layout);
+        QCOMPARE(result.arranged.size(), FinderControl::mostFolders);
+        QCOMPARE(result.leftOut, 11);
+    }
+
     void othersCloseAndWhatIsMissingIsNamed()
     {
         Finder studio;
@@ -159,6 +193,10 @@ private Q_SLOTS:
         layout.windows = {window("~/Takes", {"~/Mixes", "~/Stems"}, 1)};
         QVERIFY(!studio.apply(layout).error);
         QTEST(studio.windows(), "windows");
+        if (studio.finder.opensNoTabs) return;
+        const qsizetype count = studio.windows().size();
+        studio.apply(layout);
+        QCOMPARE(studio.windows().size(), count);
     }
 
     void refusalsAreTold()
@@ -196,6 +234,22 @@ private Q_SLOTS:
         QCOMPARE(updated.layout.windows[1].place()->name, "Left Half");
         QCOMPARE(updated.layout.windows[1].tabs, layout.windows[1].tabs);
         QCOMPARE(updated.layout.windows[1].view, "icon");
+    }
+
+    void windowsOfOneFolderKeepTheirOwnPlaces()
+    {
+        Finder studio;
+        FinderLayout layout;
+        layout.windows = {window("~/Takes"), window("~/Takes"), window("~/Takes")};
+        layout.windows[2].put(FinderWindowSpec::places[0]);
+        studio.finder.open("/Users/anna/Takes", {0, 25, 1280, 1415});
+        studio.finder.open("/Users/anna/Takes", {1280, 25, 1280, 1415});
+        const auto updated = studio.await(studio.control.updatePositions(studio.scope, layout));
+        QCOMPARE(updated.count, 2);
+        QStringList places;
+        for (const FinderWindowSpec &window : updated.layout.windows)
+            places << window.place()->name;
+        QCOMPARE(places, (QStringList{"Left Half", "Right Half", "Top Left"}));
     }
 
     void placesOnScreens()

@@ -27,21 +27,42 @@ QStringList FinderControl::presentFolders(const FinderWindowSpec &window,
     return folders;
 }
 
-std::optional<FinderTabs::Window> FinderControl::takeOpen(Arranging &now) const
+// The one that shows exactly these.
+std::optional<FinderTabs::Window> FinderControl::take(QList<FinderTabs::Window> &windows,
+                                                      const QStringList &folders) const
 {
-    for (qsizetype i = 0; i < now.existing.size(); ++i) {
-        const auto &tabs = now.existing[i].tabs;
-        if (std::equal(tabs.begin(), tabs.end(), now.folders.begin(), now.folders.end(),
+    for (qsizetype i = 0; i < windows.size(); ++i) {
+        const auto &tabs = windows[i].tabs;
+        if (std::equal(tabs.begin(), tabs.end(), folders.begin(), folders.end(),
                        [&](const auto &tab, const auto &path) { return samePath(tab.path, path); }))
-            return now.existing.takeAt(i);
+            return windows.takeAt(i);
     }
     return {};
+}
+
+std::optional<FinderTabs::Window> FinderControl::takeOpen(Arranging &now) const
+{
+    if (now.tabsAreKnown) return take(now.existing, now.folders);
+    QList<FinderTabs::Window> left = now.existing;
+    FinderTabs::Window open;
+    for (const QString &folder : now.folders) {
+        const auto one = take(left, {folder});
+        if (!one) return {};
+        open.tabs << one->tabs;
+    }
+    now.existing = left;
+    return open;
 }
 
 void FinderControl::arrange(Arranging &now, const FinderWindowSpec &window) const
 {
     now.folders = presentFolders(window, now.result.missing);
+    if (now.folders.size() > now.room) {
+        ++now.result.leftOut;
+        now.folders.clear();
+    }
     if (now.folders.isEmpty()) return;
+    now.room -= now.folders.size();
     const auto open = takeOpen(now);
     now.isNew = !open;
     FinderScripts::WindowScript script{.folder = now.folders.first(),
@@ -149,7 +170,9 @@ QCoro::Task<FinderControl::Result> FinderControl::apply(Scope &scope, FinderLayo
     const auto before = m_mac.workspace.frontmost();
     now = co_await off(scope, [finder = *this, now]() mutable {
         try {
-            now.existing = finder.grouped(finder.listing().tabs);
+            const auto titles = finder.titles();
+            now.tabsAreKnown = titles.has_value();
+            now.existing = FinderTabs::group(finder.listing().tabs, titles);
         } catch (const Failure &failure) {
             now.result.error = failure.text();
         }

@@ -91,11 +91,6 @@ std::optional<QList<FinderTabs::Titles>> FinderControl::titles() const
     }
 }
 
-QList<FinderTabs::Window> FinderControl::grouped(const QList<FinderTabs::Tab> &tabs) const
-{
-    return FinderTabs::group(tabs, titles());
-}
-
 FinderLayout FinderControl::captureNow(const QList<QRectF> &areas) const
 {
     const FinderTabs::Listing found = listing();
@@ -106,7 +101,7 @@ FinderLayout FinderControl::captureNow(const QList<QRectF> &areas) const
         return abbreviatedPath(path, m_mac.places.home());
     };
     FinderLayout layout;
-    for (const FinderTabs::Window &window : grouped(found.tabs)) {
+    for (const FinderTabs::Window &window : FinderTabs::group(found.tabs, titles())) {
         FinderWindowSpec spec;
         QStringList paths;
         for (const FinderTabs::Tab &tab : window.tabs)
@@ -152,7 +147,7 @@ QCoro::Task<FinderControl::Updated> FinderControl::updatePositions(Scope &scope,
     const auto areas = FinderPlaces::usableAreas(m_mac.screens.all());
     co_return co_await off(scope, [finder = *this, areas, layout] {
         Updated updated{layout};
-        const QList<FinderWindowSpec> open = finder.captureNow(areas).windows;
+        QList<FinderWindowSpec> open = finder.captureNow(areas).windows;
         for (FinderWindowSpec &window : updated.layout.windows) {
             const auto now = std::find_if(open.begin(), open.end(), [&](const auto &one) {
                 return finder.samePath(one.path, window.path);
@@ -162,6 +157,7 @@ QCoro::Task<FinderControl::Updated> FinderControl::updatePositions(Scope &scope,
             window.put({"", now->x, now->y, now->width, now->height});
             if (now->view) window.view = now->view;
             ++updated.count;
+            open.erase(now); // another window may show the same folder
         }
         return updated;
     });

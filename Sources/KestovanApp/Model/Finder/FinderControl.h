@@ -10,9 +10,12 @@ class FinderControl {
 public:
     explicit FinderControl(Mac &mac) : m_mac(mac), m_access(mac, bundleId, "Finder") {}
 
+    // A profile comes from anybody, and no desk has so many.
+    static constexpr int mostFolders = 100;
     struct Result {
         QStringList arranged, missing;
         int closed = 0;
+        int leftOut = 0;              // windows beyond `mostFolders`
         std::optional<QString> error; // what ended it early
     };
     QCoro::Task<Result> apply(Scope &scope, FinderLayout layout) const;
@@ -32,8 +35,10 @@ private:
     // An arrangement under way.
     struct Arranging {
         QList<QRectF> areas;
-        QList<FinderTabs::Window> existing; // not used yet
-        Result result;
+        QList<FinderTabs::Window> existing = {}; // not used yet
+        bool tabsAreKnown = true;                // else each counts as a window
+        qsizetype room = mostFolders;
+        Result result = {};
         // The window at hand, now the front one.
         QStringList folders = {}; // empty: left out
         bool isNew = false;
@@ -45,14 +50,15 @@ private:
     bool attempt(const QString &script) const;
     int number(const QString &script) const; // 0 when there is none
     FinderTabs::Listing listing() const;     // throws Failure
-    QList<FinderTabs::Window> grouped(const QList<FinderTabs::Tab> &tabs) const;
-    QList<Element> standardWindows() const; // throws Failure
+    QList<Element> standardWindows() const;  // throws Failure
     QList<Element> tabButtons(const Element &window) const;
     std::optional<QList<FinderTabs::Titles>> titles() const;
     void showFrontTab(int tab) const;
     FinderLayout captureNow(const QList<QRectF> &areas) const;
     bool samePath(const QString &a, const QString &b) const;
     QStringList presentFolders(const FinderWindowSpec &window, QStringList &missing) const;
+    std::optional<FinderTabs::Window> take(QList<FinderTabs::Window> &windows,
+                                           const QStringList &folders) const;
     std::optional<FinderTabs::Window> takeOpen(Arranging &now) const;
     void arrange(Arranging &now, const FinderWindowSpec &window) const;
     int close(const QList<FinderTabs::Window> &windows) const; // how many were told to

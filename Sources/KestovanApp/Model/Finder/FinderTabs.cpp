@@ -38,22 +38,34 @@ Listing parse(const QString &text)
     return listing;
 }
 
+static std::optional<Tab> take(QList<Tab> &tabs, const QString &name)
+{
+    for (qsizetype i = 0; i < tabs.size(); ++i)
+        if (sameText(tabs[i].name, name)) return tabs.takeAt(i);
+    return {};
+}
+
+// Folders of one name are told apart by their order: a script meets the tab shown before those
+// behind it.
+static Window takeWindow(QList<Tab> &tabs, const Titles &titles)
+{
+    const auto shown = take(tabs, titles.tabs.value(titles.selected));
+    Window window;
+    for (int i = 0; i < titles.tabs.size(); ++i) {
+        const auto tab = i == titles.selected ? shown : take(tabs, titles.tabs[i]);
+        if (!tab) continue;
+        if (i == titles.selected) window.selected = int(window.tabs.size());
+        window.tabs << *tab;
+    }
+    return window;
+}
+
 QList<Window> group(QList<Tab> tabs, const std::optional<QList<Titles>> &windows)
 {
     QList<Window> grouped;
-    for (const Titles &titles : windows.value_or(QList<Titles>())) {
-        Window window;
-        for (int i = 0; i < titles.tabs.size(); ++i) {
-            const auto found = std::find_if(tabs.begin(), tabs.end(), [&](const Tab &tab) {
-                return sameText(tab.name, titles.tabs[i]);
-            });
-            if (found == tabs.end()) continue;
-            if (i == titles.selected) window.selected = int(window.tabs.size());
-            window.tabs << *found;
-            tabs.erase(found);
-        }
-        if (!window.tabs.isEmpty()) grouped << window;
-    }
+    for (const Titles &titles : windows.value_or(QList<Titles>()))
+        if (const Window window = takeWindow(tabs, titles); !window.tabs.isEmpty())
+            grouped << window;
     for (const Tab &tab : tabs)
         grouped << Window{{tab}};
     return grouped;

@@ -32,6 +32,9 @@ static QString report(const FinderControl::Result &result, bool hasWindows, cons
                               : "Closed " + windows(result.closed) + person;
     if (hasWindows && result.closed) text += ", closed " + counted(result.closed, "other");
     if (!result.missing.isEmpty()) text += " - not found: " + result.missing.join(", ");
+    if (result.leftOut)
+        text += " - left out " + windows(result.leftOut) + ", as at most " +
+                QString::number(FinderControl::mostFolders) + " folders open at once";
     return text;
 }
 
