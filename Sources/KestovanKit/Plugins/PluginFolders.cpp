@@ -21,24 +21,38 @@ bool isPackage(const FileOps &files, const QString &folder)
            files.exists(folder + "/Contents/Info.plist");
 }
 
-void addAaxFiles(const FileOps &files, const QString &folder, const QString &below,
-                 QStringList &found)
+void addAaxFiles(const FileOps &files, const QString &folder, const QStringList &names,
+                 const QString &below, QStringList &found, QStringList *closed)
 {
-    for (const QString &name : Readable::namesUnlessMissing(files, folder)) {
+    for (const QString &name : names) {
         const QString path = folder + u'/' + name;
         if (pathExtension(name) == aaxExtension)
             found << below + name;
         else if (isFolder(files, path) && !isPackage(files, path))
-            addAaxFiles(files, path, below + name + u'/', found);
+            addAaxFiles(files, path, PluginInventory::namesWithin(files, path, closed),
+                        below + name + u'/', found, closed);
     }
 }
 
 } // namespace
 
-QStringList PluginInventory::aaxFiles(const FileOps &files, const QString &folder)
+QStringList PluginInventory::namesWithin(const FileOps &files, const QString &folder,
+                                         QStringList *closed)
+{
+    try {
+        return Readable::namesUnlessMissing(files, folder);
+    } catch (const FileError &error) {
+        if (!closed || error.kind != FileError::Kind::NoPermission) throw;
+        closed->append(folder);
+        return {};
+    }
+}
+
+QStringList PluginInventory::aaxFiles(const FileOps &files, const QString &folder,
+                                      QStringList *closed)
 {
     QStringList found;
-    addAaxFiles(files, folder, {}, found);
+    addAaxFiles(files, folder, Readable::namesUnlessMissing(files, folder), {}, found, closed);
     std::sort(found.begin(), found.end(), plainLess);
     return found;
 }

@@ -32,11 +32,11 @@ public:
     {
     }
 
-    QList<RigPlugin> aaxPlugins() const
+    QList<RigPlugin> aaxPlugins(QStringList *closed) const
     {
         QList<RigPlugin> plugins;
         for (const bool unused : {false, true})
-            for (const QString &file : aaxFiles(m_files, folder(unused)))
+            for (const QString &file : aaxFiles(m_files, folder(unused), closed))
                 plugins << aax(file, unused);
         fillMakers(plugins, [this](const RigPlugin &plugin) {
             return info(m_files, folder(plugin.unused) + u'/' + plugin.file);
@@ -94,13 +94,13 @@ QString threeNumbers(const QString &version)
 
 RigInventory PluginInventory::read(const AnyThread &mac, const QString &rigId,
                                    const QString &rigName, const Paths &paths,
-                                   const std::optional<QString> &proTools)
+                                   const std::optional<QString> &proTools, QStringList *closed)
 {
     RigInventory rig;
     rig.id = rigId;
     rig.name = rigName;
     rig.proTools = proTools;
-    rig.plugins = Scan(mac.files, paths).aaxPlugins() + waves(mac.files, paths.waves);
+    rig.plugins = Scan(mac.files, paths).aaxPlugins(closed) + waves(mac.files, paths.waves, closed);
     tolerantStableSort(rig.plugins, before);
     rig.updated = wholeSeconds(mac.clock.now());
     rig.macOS = threeNumbers(mac.system.osVersion());

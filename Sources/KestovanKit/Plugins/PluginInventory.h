@@ -19,12 +19,16 @@ struct Paths {
 };
 
 // Throws FileError when a folder is there but can't be listed: an inventory with a part missing
-// would tell every other Mac that those plug-ins are gone.
+// would tell every other Mac that those plug-ins are gone. Folders within that this account may not
+// open stay closed: with `closed` they are noted there and passed over.
 RigInventory read(const AnyThread &mac, const QString &rigId, const QString &rigName,
-                  const Paths &paths, const std::optional<QString> &proTools);
+                  const Paths &paths, const std::optional<QString> &proTools,
+                  QStringList *closed = nullptr);
 
 // The AAX bundles at any depth below a folder, as paths within it, in plain order. Throws
 // FileError as `read` does.
-QStringList aaxFiles(const FileOps &files, const QString &folder);
+QStringList aaxFiles(const FileOps &files, const QString &folder, QStringList *closed = nullptr);
+// Of a folder within, as `read` and `aaxFiles` list it.
+QStringList namesWithin(const FileOps &files, const QString &folder, QStringList *closed);
 
 } // namespace PluginInventory

@@ -3,6 +3,7 @@
 #include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/PluginBundle.h"
+#include "KestovanKit/Plugins/PluginInventory.h"
 #include "KestovanKit/Plugins/WavesCatalog.h"
 
 namespace {
@@ -41,14 +42,15 @@ RigPlugin recordOf(const FileOps &files, const QString &path, const Value::Dicti
 
 } // namespace
 
-QList<RigPlugin> PluginInventory::waves(const FileOps &files, const QString &folder)
+QList<RigPlugin> PluginInventory::waves(const FileOps &files, const QString &folder,
+                                        QStringList *closed)
 {
     QList<RigPlugin> plugins;
     QMap<QString, qsizetype> places; // by bundle name
     for (const QString &version :
          WavesCatalog::versionFolders(Readable::namesUnlessMissing(files, folder))) {
         const QString label = version.mid(QStringLiteral("Plug-Ins ").size());
-        for (const QString &name : Readable::namesUnlessMissing(files, folder + u'/' + version)) {
+        for (const QString &name : namesWithin(files, folder + u'/' + version, closed)) {
             if (pathExtension(name) != u"bundle") continue;
             const QString path = folder + u'/' + version + u'/' + name;
             const Value::Dictionary info = PluginInventory::info(files, path);

@@ -148,6 +148,14 @@ private Q_SLOTS:
         RigsDesk desk;
         installUniversalAudio(desk.studio);
         desk.studio.defaults.set("uadEnabled", false);
+        // The disk and another rig write the same name in two ways.
+        const QString cafe = "Café.aaxplugin";
+        desk.studio.put(desk.active(cafe.normalized(QString::NormalizationForm_D)) + "/x", "");
+        const RigInventory first{.id = "A",
+                                 .name = "A",
+                                 .updated = desk.studio.clock.now(),
+                                 .plugins = {{.key = "aax:" + cafe, .name = "Café"}}};
+        desk.studio.put(desk.package().rigPath("A"), encode(first));
         desk.refresh();
         PluginsWindow window(desk.common, *desk.rigs);
         present(window);
@@ -165,6 +173,8 @@ private Q_SLOTS:
             return titled<QPushButton>(&window, title)->isEnabled();
         };
         QVERIFY(!enabled("Move to Unused") && !enabled("Undo Move"));
+        select("Café");
+        QVERIFY(enabled("Move to Unused"));
         select("Northlight Peak");
         QVERIFY(enabled("Move to Unused") && !enabled("Move Back"));
 

@@ -96,6 +96,19 @@ private Q_SLOTS:
         QVERIFY(desk.rigs->now().thisRig && !desk.rigs->now().reading);
     }
 
+    void passesOverWhatItMayNotOpen()
+    {
+        RigsDesk desk;
+        desk.studio.put(desk.active("Closed/Secret.aaxplugin/x"), "");
+        desk.refresh();
+        const qsizetype count = desk.rigs->thisRig()->plugins.size();
+        desk.studio.files.fail(Call::List, "/Closed", FileError::Kind::NoPermission, 9);
+        desk.refresh();
+        QCOMPARE(desk.rigs->thisRig()->plugins.size(), count - 1);
+        QCOMPARE(desk.rigs->now().status,
+                 "Left out, as this account may not open it: " + desk.active("Closed"));
+    }
+
     void knowsRigsFromProfiles()
     {
         const auto day = [](int day) { return QDateTime({2025, 3, day}, {8, 0}, Qt::UTC); };
@@ -157,8 +170,11 @@ private Q_SLOTS:
 
         for (const bool back : {true, false}) {
             desk.studio.dialogs.answers = {{0}};
+            desk.asked();
+            const auto twice = desk.rigs->undoLastPluginMove();
             desk.studio.await(desk.rigs->undoLastPluginMove());
             desk.settle();
+            QCOMPARE(desk.asked(), QStringList{"Move 1 plug-in?"});
             QCOMPARE(desk.studio.files.exists(desk.active(peak)), back);
         }
     }
@@ -275,6 +291,27 @@ private Q_SLOTS:
         QVERIFY(!failureOf([&] { desk.studio.await(desk.rigs->chooseRigFolder()); }).isEmpty());
         QVERIFY(!desk.settings.rigFolder.value());
         QVERIFY(!desk.studio.files.exists("/Volumes/GONE"));
+    }
+
+    void keepsTheRigFolderWhenTheNewOnesDriveGoes()
+    {
+        RigsDesk desk(false);
+        desk.studio.workspace.mount("SERVER");
+        const QString anna = desk.folder + "/Profiles/Anna.kestovan";
+        desk.studio.put(anna, "anna");
+        desk.studio.put(desk.folder + "/Profiles/Ben.kestovan", "ben");
+        desk.studio.files.onCall = [&](Call call, const QString &path) {
+            if (call == Call::Copy && path.endsWith("Ben.kestovan"))
+                QFile::rename(desk.studio.files.real("/Volumes/SERVER"),
+                              desk.studio.files.real("/private/gone"));
+        };
+        desk.studio.dialogs.openAnswers = {{"/Volumes/SERVER"}};
+        desk.studio.dialogs.answers = {{0}};
+        QVERIFY(failureOf([&] {
+                    desk.studio.await(desk.rigs->chooseRigFolder());
+                }).startsWith("“/Volumes/SERVER” is gone"));
+        QVERIFY(!desk.settings.rigFolder.value());
+        QCOMPARE(desk.studio.get(anna), "anna");
     }
 
     void survivesALostServer()

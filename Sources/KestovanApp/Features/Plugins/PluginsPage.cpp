@@ -128,11 +128,13 @@ Group PluginsPage::header(const RigsState &rigs)
 static QList<PluginMover::Move> selectedMoves(const RigsState &rigs, const QStringList &selected,
                                               bool toUnused)
 {
-    const QSet<QString> keys(selected.begin(), selected.end());
+    QSet<QString> keys; // a row may have another rig's way to write it
+    for (const QString &key : selected)
+        keys << textKey(key);
     QList<PluginMover::Move> moves;
     for (const RigPlugin &plugin : rigs.thisRig ? rigs.thisRig->plugins : QList<RigPlugin>())
         if (plugin.kind == RigPlugin::Kind::Aax && plugin.unused != toUnused &&
-            keys.contains(plugin.key))
+            keys.contains(textKey(plugin.key)))
             moves << PluginMover::Move{plugin.file, toUnused};
     return moves;
 }

@@ -17,20 +17,32 @@ QStringList profileFiles(const AnyThread &mac, const QString &folder)
 
 class Carrier {
 public:
-    Carrier(FileOps &files, bool copies) : m_files(files), m_copies(copies) {}
+    explicit Carrier(FileOps &files) : m_files(files) {}
 
     void carry(const QString &from, const QString &to)
     {
         const QString name = lastComponent(from);
-        if (m_files.exists(to)) {
-            left.already << name;
-            return;
-        }
         try {
-            m_copies ? m_files.copy(from, to) : moveFile(m_files, from, to);
+            if (!m_files.exists(to)) {
+                m_files.copy(from, to);
+            } else if (!isSameFile(m_files, from, to)) {
+                left.already << name;
+                return;
+            }
+            m_copied.append({from, to});
             if (Profile::isProfileFile(from)) left.taken.append({from, to});
         } catch (const Failure &failure) {
             left.failed << name + " - " + failure.text();
+        }
+    }
+    void removeOriginals()
+    {
+        for (const auto &[from, to] : m_copied) {
+            try {
+                removeCopied(m_files, from, to);
+            } catch (const Failure &failure) {
+                left.failed << lastComponent(from) + " - " + failure.text();
+            }
         }
     }
 
@@ -38,14 +50,14 @@ public:
 
 private:
     FileOps &m_files;
-    const bool m_copies;
+    QList<std::pair<QString, QString>> m_copied;
 };
 
 // What a rig needs of its own in a folder that has other rigs' files: its list and its moves.
 void copyOwn(const AnyThread &mac, const RigsPackage &from, const RigsPackage &to,
              const QString &rig, RigFolder::Left &left)
 {
-    Carrier carrier(mac.files, true);
+    Carrier carrier(mac.files);
     for (const auto &[old, now] : {std::pair{from.rigPath(rig), to.rigPath(rig)},
                                    {from.movesPath(rig), to.movesPath(rig)}}) {
         if (!mac.files.exists(old) || mac.files.exists(now)) continue;
@@ -95,7 +107,7 @@ RigFolder::Left RigFolder::carryOver(const AnyThread &mac, const QString &from, 
 {
     const Contents now = contents(mac, from, thisRig);
     mac.files.makePath(to + "/Profiles");
-    Carrier carrier(mac.files, now.shared);
+    Carrier carrier(mac.files);
     for (const QString &name : profileFiles(mac, from))
         carrier.carry(from + "/Profiles/" + name, to + "/Profiles/" + name);
 
@@ -103,5 +115,9 @@ RigFolder::Left RigFolder::carryOver(const AnyThread &mac, const QString &from, 
     const bool merges = now.shared || mac.files.exists(fresh.path());
     if (now.hasRigs && merges) copyOwn(mac, old, fresh, thisRig, carrier.left);
     if (now.hasRigs && !now.shared) carrier.carry(old.path(), fresh.path());
+    if (!mac.files.exists(to))
+        throw FileError(FileError::Kind::NotFound,
+                        "“" + to + "” is gone, so the rig folder stays as it was.");
+    if (!now.shared) carrier.removeOriginals();
     return carrier.left;
 }

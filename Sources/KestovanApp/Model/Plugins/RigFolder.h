@@ -26,7 +26,8 @@ struct Left {
     QString text() const;
 };
 // Moves this rig's files or, from a folder that others share, copies them. Nothing is ever
-// overwritten. Throws FileError, with nothing changed, when the new folder can't be written.
+// overwritten. Throws FileError, with the old folder as it was, when the new one can't be written
+// or its drive goes meanwhile.
 Left carryOver(const AnyThread &mac, const QString &from, const QString &to,
                const QString &thisRig);
 

@@ -5,17 +5,18 @@
 #include "KestovanKit/Plugins/UADLicensing.h"
 #include "KestovanKit/Preferences/ProTools.h"
 
-RigInventory RigReading::read(const AnyThread &mac, const ThisRig &about)
+RigReading::Reading RigReading::read(const AnyThread &mac, const ThisRig &about)
 {
+    QStringList closed;
     RigInventory rig =
         PluginInventory::read(mac, about.id, about.name, PluginInventory::Paths::standard(),
-                              ProTools::installedVersion(mac));
+                              ProTools::installedVersion(mac), &closed);
     if (about.uadEnabled)
         rig.uad = UADLicensing::state(
             rig, about.uad.datedProfile(), about.uad.keep, UADCatalog::load(mac.files),
             UAConnectLog::read(mac.files, UAConnectLog::path(mac.places)),
             UADLicensing::authChanged(mac.files, UADLicensing::authFolder(mac.places)));
-    return rig;
+    return {rig, closed};
 }
 
 QList<RigReading::ProfileRig> RigReading::profileRigs(const QList<Profile> &profiles,

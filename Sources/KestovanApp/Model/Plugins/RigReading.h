@@ -16,7 +16,11 @@ struct ThisRig {
     bool uadEnabled = false;
     UADSaved uad;
 };
-RigInventory read(const AnyThread &mac, const ThisRig &about);
+struct Reading {
+    RigInventory rig;
+    QStringList closed; // folders that this account may not open
+};
+Reading read(const AnyThread &mac, const ThisRig &about);
 
 // The rigs that are known only, or better, from the profiles saved there; by name.
 struct ProfileRig {

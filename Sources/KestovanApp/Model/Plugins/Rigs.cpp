@@ -112,9 +112,12 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
     std::shared_ptr<const RigInventory> rig;
     QString problem;
     try {
-        rig = std::make_shared<const RigInventory>(co_await mac.background.off(
+        const auto read = co_await mac.background.off(
             m_scope, Background::Queue::General,
-            [mac = AnyThread(mac), about] { return RigReading::read(mac, about); }));
+            [mac = AnyThread(mac), about] { return RigReading::read(mac, about); });
+        rig = std::make_shared<const RigInventory>(read.rig);
+        if (!read.closed.isEmpty())
+            problem = "Left out, as this account may not open it: " + read.closed.join(", ");
     } catch (const Failure &failure) {
         problem = "Couldn't read this Mac's plug-ins: " + failure.text();
     }

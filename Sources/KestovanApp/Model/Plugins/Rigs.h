@@ -86,6 +86,7 @@ private:
     ProToolsPrefs &m_prefs;
     QProperty<RigsState> m_now;
     bool m_refreshing = false, m_reloading = false, m_reloadWanted = false;
+    bool m_undoing = false;              // a move: the log is read before it is asked
     bool m_writing = false;              // this rig's file
     bool m_changingFolder = false;       // nothing is written into the old one any more
     QString m_reloadProblem;             // of the last time

@@ -88,7 +88,8 @@ void Rigs::tellMoved(const PluginMover::Result &result)
 
 QCoro::Task<> Rigs::undoLastPluginMove()
 {
-    if (!now().undoCount) co_return;
+    if (!now().undoCount || m_undoing) co_return;
+    const Running undoing(m_undoing);
     Mac &mac = m_common.mac;
     const QString log = package().movesPath(m_common.settings.rigID());
     const auto moves = co_await m_common.reachability.on(

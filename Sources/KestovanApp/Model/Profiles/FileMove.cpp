@@ -2,26 +2,30 @@
 
 #include "KestovanKit/Base/TextRules.h"
 
-// Reads all of both.
-static bool isSame(const FileOps &files, const QString &a, const QString &b)
+bool isSameFile(const FileOps &files, const QString &a, const QString &b)
 {
     const auto info = files.info(a);
     if (!info || !info->isFolder()) return files.holds(b, files.read(a));
     const QStringList names = files.list(a, FileOps::Hidden::Show);
     return names == files.list(b, FileOps::Hidden::Show) &&
            std::ranges::all_of(names, [&](const QString &name) {
-               return isSame(files, a + u'/' + name, b + u'/' + name);
+               return isSameFile(files, a + u'/' + name, b + u'/' + name);
            });
+}
+
+void removeCopied(FileOps &files, const QString &from, const QString &to)
+{
+    if (!isSameFile(files, from, to))
+        throw FileError(FileError::Kind::Other,
+                        "“" + lastComponent(to) + "” did not read back as written.");
+    files.remove(from);
 }
 
 static void moveToOtherDrive(FileOps &files, const QString &from, const QString &to)
 {
     files.copy(from, to);
     try {
-        if (!isSame(files, from, to))
-            throw FileError(FileError::Kind::Other,
-                            "“" + lastComponent(to) + "” did not read back as written.");
-        files.remove(from);
+        removeCopied(files, from, to);
     } catch (const FileError &) {
         try {
             files.remove(to);
