@@ -48,6 +48,14 @@ private Q_SLOTS:
         QVERIFY(settings.knobMaps.contains("Bus Glue.xml"));
         QCOMPARE(settings.knobMaps.size(), studio.files.list(paths.knobMaps).size() - 2);
 
+        for (const QString &part : {"EuControl.cfg", "Pro Tools.xml", "KnobMaps"}) {
+            const Call call = part.contains('.') ? Call::Read : Call::List;
+            studio.files.fail(call, part, FileError::Kind::NoPermission);
+            QVERIFY2(!failureOf([&] { read(studio.files, paths); }).isEmpty(), qPrintable(part));
+        }
+        studio.put(paths.configuration, "\xff\xfe");
+        QCOMPARE(failureOf([&] { read(studio.files, paths); }), "EuControl.cfg is damaged.");
+
         const auto keys = softKeys(settings.softKeys["Pro Tools.xml"]);
         const auto cut = std::find_if(keys.begin(), keys.end(),
                                       [](const SoftKey &key) { return key.label == "Tab & Cut"; });

@@ -36,3 +36,15 @@ QStringList Readable::namesUnlessMissing(const FileOps &files, const QString &fo
         return {};
     }
 }
+
+std::optional<QByteArray> Readable::fileUnlessMissing(const FileOps &files, const QString &path,
+                                                      qint64 limit)
+{
+    try {
+        return files.read(path, limit);
+    } catch (const FileError &error) {
+        if (error.kind != FileError::Kind::NotFound && error.kind != FileError::Kind::NotRegular)
+            throw;
+        return {};
+    }
+}

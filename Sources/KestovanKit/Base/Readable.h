@@ -15,4 +15,8 @@ QStringList names(const FileOps &files, const QString &folder,
 QStringList namesUnlessMissing(const FileOps &files, const QString &folder,
                                FileOps::Hidden hidden = FileOps::Hidden::Skip);
 
+// Only what isn't there, or is no regular file, has no bytes: anything else throws FileError.
+std::optional<QByteArray> fileUnlessMissing(const FileOps &files, const QString &path,
+                                            qint64 limit);
+
 } // namespace Readable

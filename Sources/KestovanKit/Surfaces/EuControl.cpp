@@ -1,5 +1,6 @@
 #include "KestovanKit/Surfaces/EuControl.h"
 
+#include "KestovanKit/Base/PrefsError.h"
 #include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Surfaces/EuControlConfiguration.h"
@@ -8,19 +9,15 @@ namespace {
 
 constexpr qint64 largestFile = 64 << 20;
 
-std::optional<QByteArray> readText(const FileOps &files, const QString &path)
-{
-    const auto bytes = Readable::file(files, path, largestFile);
-    return bytes && decodeUtf8(*bytes) ? bytes : std::nullopt;
-}
-
 QMap<QString, QString> xmlFiles(const FileOps &files, const QString &folder)
 {
     QMap<QString, QString> found;
-    for (const QString &name : Readable::names(files, folder))
-        if (EuControlSettings::isFileName(name))
-            if (const auto bytes = readText(files, folder + u'/' + name))
-                found.insert(name, *decodeUtf8(*bytes));
+    for (const QString &name : Readable::namesUnlessMissing(files, folder)) {
+        if (!EuControlSettings::isFileName(name)) continue;
+        const auto bytes = Readable::fileUnlessMissing(files, folder + u'/' + name, largestFile);
+        const auto text = bytes ? decodeUtf8(*bytes) : std::nullopt;
+        if (text) found.insert(name, *text); // a profile can hold nothing else
+    }
     return found;
 }
 
@@ -84,8 +81,10 @@ bool isRunning(const Workspace &workspace)
 std::optional<EuControlSettings> read(const FileOps &files, const Paths &paths)
 {
     EuControlSettings settings;
-    if (const auto text = readText(files, paths.configuration))
-        addOptions(settings, EuControlConfiguration(*text));
+    if (const auto bytes = Readable::fileUnlessMissing(files, paths.configuration, largestFile)) {
+        if (!decodeUtf8(*bytes)) throw PrefsError::io("EuControl.cfg is damaged.");
+        addOptions(settings, EuControlConfiguration(*bytes));
+    }
     settings.softKeys = xmlFiles(files, paths.softKeys);
     settings.knobMaps = xmlFiles(files, paths.knobMaps);
     return settings.isEmpty() && !settings.surfaces ? std::nullopt : std::optional(settings);

@@ -24,7 +24,8 @@ bool isInstalled(const Workspace &workspace);
 QList<RunningApp> running(const Workspace &workspace);
 bool isRunning(const Workspace &workspace);
 
-// What can't be read is missing; nothing when there is nothing at all. Never throws.
+// Nothing when there is nothing at all. Throws Failure when something is there that can't be read
+// now: taken for missing, it would be lost from a profile.
 std::optional<EuControlSettings> read(const FileOps &files, const Paths &paths);
 
 } // namespace EuControl

@@ -178,6 +178,38 @@ private Q_SLOTS:
         QCOMPARE(desk.onDisk(desk.anna().file).eucon, kept);
     }
 
+    // What can't be read now isn't gone.
+    void keepsAProfilesSettingsWhileEuControlsCantBeRead()
+    {
+        Desk desk;
+        const Profile wanted = desk.wanted();
+        const Files before = desk.files();
+        const auto kept = desk.anna().profile.eucon;
+        desk.studio.files.fail(StudioFiles::Call::Read, "EuControl.cfg",
+                               FileError::Kind::NoPermission, 9);
+        desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
+        QVERIFY(!desk.studio.await(desk.surfaces.loadEuControl(wanted)).done);
+        QCOMPARE(desk.errors(), (QStringList{"Couldn't read EuControl's settings",
+                                             "Couldn't load “Anna”'s EuControl settings"}));
+        QCOMPARE(desk.onDisk(desk.anna().file).eucon, kept);
+        QVERIFY(desk.surfaces.euControl());
+        desk.studio.files.forgetFaults();
+        QCOMPARE(desk.files(), before);
+    }
+
+    void anUndoCutShortSaysWhatIsBack()
+    {
+        Desk desk;
+        const Files before = desk.files();
+        desk.load(desk.wanted());
+        desk.studio.files.fail(StudioFiles::Call::Replace, "Video.xml", FileError::Kind::NoSpace);
+        const Outcome undone = desk.studio.await(desk.surfaces.undoEuControlLoad());
+        QVERIFY(!undone.done && !undone.text.contains("Nothing was changed"));
+        QVERIFY2(undone.text.contains("put back already"), qPrintable(undone.text));
+        QVERIFY(desk.studio.await(desk.surfaces.undoEuControlLoad()).done);
+        QCOMPARE(desk.files(), before);
+    }
+
     void keepsKnobMapsByWhatTheyDrive()
     {
         Desk desk;

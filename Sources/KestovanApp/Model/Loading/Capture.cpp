@@ -17,6 +17,17 @@ Capture::Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsP
 {
 }
 
+// A profile keeps the settings that it has.
+static std::optional<EuControlSettings> euControl(Common &common)
+{
+    try {
+        return EuControl::read(common.mac.files, EuControl::Paths::standard(common.mac.places));
+    } catch (const Failure &failure) {
+        common.messages.notify("EuControl's settings weren't saved", failure.text());
+        return {};
+    }
+}
+
 std::optional<Profile> Capture::captured(const QString &name, const Reading &prefs) const
 {
     if (!prefs->file) return {};
@@ -25,7 +36,7 @@ std::optional<Profile> Capture::captured(const QString &name, const Reading &pre
     const auto rig = m_rigs.thisRig();
     return ProfileBuilder::capture(
         name, {.prefs = prefs,
-               .eucon = EuControl::read(mac.files, EuControl::Paths::standard(mac.places)),
+               .eucon = euControl(m_common),
                .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
                .now = now});
 }

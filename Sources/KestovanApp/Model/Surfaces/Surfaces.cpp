@@ -41,16 +41,35 @@ static QList<Change> changesOf(const Profile &profile, const std::optional<EuCon
 
 QList<Change> Surfaces::changes(const Profile &profile) const
 {
-    return changesOf(profile, euControlNow());
+    try {
+        return changesOf(profile, euControlNow());
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+void Surfaces::readAgain()
+{
+    try {
+        m_euControl = euControlNow();
+    } catch (const Failure &) {
+        // What was read last still holds.
+    }
 }
 
 QCoro::Task<> Surfaces::saveEuControl(StoredProfile profile)
 {
     std::optional<EuControlSettings> now;
-    const Saved saved = co_await m_library.edit(profile, [&](Profile &changed) {
-        now = euControlNow();
-        if (now) changed.eucon = now;
-    });
+    Saved saved;
+    try {
+        saved = co_await m_library.edit(profile, [&](Profile &changed) {
+            now = euControlNow();
+            if (now) changed.eucon = now;
+        });
+    } catch (const Failure &failure) {
+        m_common.messages.showError("Couldn't read EuControl's settings", failure.text());
+        co_return;
+    }
     if (!savedOrTold(m_common.messages, saved)) co_return;
     if (!now) {
         m_common.messages.showError("EuControl has saved nothing yet",
@@ -95,18 +114,27 @@ QCoro::Task<> Surfaces::loadEuControlNow(Profile profile)
         m_scope, QStringLiteral("loading EuControl settings"));
     if (turn != Turn::Go) co_return;
     forgetUndo();
-    if (changes(profile).isEmpty())
+    const Outcome loaded = co_await loadEuControl(profile);
+    if (loaded.done && loaded.text.isEmpty())
         m_common.messages.say("EuControl already matches “" + profile.name + "”");
-    else
-        co_await loadEuControl(profile);
 }
 
 QCoro::Task<Outcome> Surfaces::loadEuControl(Profile profile, std::optional<QSet<QString>> only)
 {
     QList<EuControl::Part> parts = EuControl::allParts;
     if (only) parts.removeIf([&](auto part) { return !only->contains(EuControl::itemName(part)); });
-    if (changesOf(profile, euControlNow(), parts).isEmpty()) co_return Outcome{};
+    try {
+        co_return co_await writeEuControl(profile, parts);
+    } catch (const Failure &failure) {
+        m_common.messages.showError("Couldn't load “" + profile.name + "”'s EuControl settings",
+                                    failure.text());
+        co_return Outcome{false, failure.text()};
+    }
+}
 
+QCoro::Task<Outcome> Surfaces::writeEuControl(Profile profile, QList<EuControl::Part> parts)
+{
+    if (!profile.eucon || changesOf(profile, euControlNow(), parts).isEmpty()) co_return Outcome{};
     const QString name = "“" + profile.name + "”";
     const auto closed = co_await closeEuControl("loading " + name);
     if (!closed) co_return Outcome{false, {}};
@@ -114,17 +142,11 @@ QCoro::Task<Outcome> Surfaces::loadEuControl(Profile profile, std::optional<QSet
     const QList<Change> changes = changesOf(profile, euControlNow(), parts);
     if (changes.isEmpty()) co_return Outcome{};
     SafeWriter &writer = m_common.writer;
-    try {
-        setUndo(EuControl::write(m_common.mac, writer, changes, paths(m_common),
-                                 "EuControl · before loading " + profile.name,
-                                 [&](const QString &path, const QString &label) {
-                                     return writer.backupForLoad(path, label);
-                                 }));
-    } catch (const Failure &failure) {
-        m_common.messages.showError("Couldn't load " + name + "'s EuControl settings",
-                                    failure.text());
-        co_return Outcome{false, failure.text()};
-    }
+    setUndo(EuControl::write(m_common.mac, writer, changes, paths(m_common),
+                             "EuControl · before loading " + profile.name,
+                             [&](const QString &path, const QString &label) {
+                                 return writer.backupForLoad(path, label);
+                             }));
     readAgain();
     const QString text = "Loaded " + euconSummary(changes) + " from " + name + " into EuControl";
     m_common.messages.say(text);
@@ -136,14 +158,23 @@ QCoro::Task<Outcome> Surfaces::undoEuControlLoad()
     if (!canUndo()) co_return Outcome{};
     const auto closed = co_await closeEuControl(QStringLiteral("putting its settings back"));
     if (!closed) co_return Outcome{false, {}};
+    const qsizetype count = m_undo.value().size();
+    QString problem;
     try {
         for (Receipts left = m_undo; !left.isEmpty(); setUndo(left))
             m_common.writer.putBack(left.takeFirst(), "EuControl · before undo");
     } catch (const Failure &failure) {
-        m_common.messages.showError("Couldn't restore EuControl's settings", failure.text());
-        co_return Outcome{false, failure.text()};
+        problem = failure.text();
+        const auto *error = dynamic_cast<const ReplaceError *>(&failure);
+        if (const qsizetype done = count - m_undo.value().size())
+            problem = (error ? error->reason : problem) + " " + counted(done, "file") +
+                      (done == 1 ? " is" : " are") + " put back already. Undo again for the rest.";
     }
     readAgain();
+    if (!problem.isEmpty()) {
+        m_common.messages.showError("Couldn't restore EuControl's settings", problem);
+        co_return Outcome{false, problem};
+    }
     const QString text = QStringLiteral("EuControl settings restored");
     m_common.messages.say(text);
     co_return Outcome{true, text};

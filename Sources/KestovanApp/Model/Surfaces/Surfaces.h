@@ -13,8 +13,9 @@ public:
     // EuControl's settings as last read: when its tab or another profile is shown there, and
     // whenever its files were written.
     std::optional<EuControlSettings> euControl() const { return m_euControl; }
-    void readAgain() { m_euControl = euControlNow(); }
-    QList<EuControl::Change> changes(const Profile &profile) const; // against its files now
+    void readAgain();
+    // Against its files now; nothing while they can't be read.
+    QList<EuControl::Change> changes(const Profile &profile) const;
 
     // These tell the person what became of it. `only`: items ticked for a load.
     QCoro::Task<Outcome> loadEuControl(Profile profile, std::optional<QSet<QString>> only = {});
@@ -40,7 +41,8 @@ public:
 
 private:
     using Receipts = QList<SafeWriter::Receipt>;
-    std::optional<EuControlSettings> euControlNow() const;
+    std::optional<EuControlSettings> euControlNow() const; // throws Failure
+    QCoro::Task<Outcome> writeEuControl(Profile profile, QList<EuControl::Part> parts);
 
     QCoro::Task<std::shared_ptr<void>> closeEuControl(QString label);
     void setUndo(const Receipts &receipts);

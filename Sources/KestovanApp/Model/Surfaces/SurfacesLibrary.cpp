@@ -146,7 +146,7 @@ static QList<Change> sending(const QList<KnobMap> &maps,
 }
 
 QCoro::Task<Outcome> Surfaces::sendKnobMapsToEuControl(QList<KnobMap> maps)
-{
+try {
     const Outcome alreadyThere{true,
                                QString("EuControl already has ") +
                                    (maps.size() == 1 ? "this knob map." : "these knob maps.")};
@@ -159,15 +159,13 @@ QCoro::Task<Outcome> Surfaces::sendKnobMapsToEuControl(QList<KnobMap> maps)
 
     const QList<Change> changes = sending(maps, euControlNow());
     if (changes.isEmpty()) co_return alreadyThere;
-    try {
-        setUndo(EuControl::write(m_common.mac, m_common.writer, changes,
-                                 EuControl::Paths::standard(m_common.mac.places),
-                                 "EuControl · before S6 editor knob maps"));
-    } catch (const Failure &failure) {
-        co_return Outcome{false, "Couldn't send the knob maps to EuControl: " + failure.text()};
-    }
+    setUndo(EuControl::write(m_common.mac, m_common.writer, changes,
+                             EuControl::Paths::standard(m_common.mac.places),
+                             "EuControl · before S6 editor knob maps"));
     readAgain();
     co_return Outcome{true, "Sent " + counted(changes.size(), "knob map") +
                                 " to EuControl. Undo Last Load takes " +
                                 (changes.size() == 1 ? "it" : "them") + " back out."};
+} catch (const Failure &failure) {
+    co_return Outcome{false, "Couldn't send the knob maps to EuControl: " + failure.text()};
 }
