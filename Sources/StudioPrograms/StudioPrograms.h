@@ -14,7 +14,8 @@ public:
     ~Started()
     {
         m_program.reset();
-        m_studio.background.finish();
+        // What answers this work may run on this very thread.
+        m_studio.runUntil([this] { return !m_studio.background.busy(); });
     }
     Program *operator->() const { return m_program.get(); }
     explicit operator bool() const { return bool(m_program); }

@@ -102,6 +102,23 @@ private Q_SLOTS:
         QVERIFY2(!ProgramDesk::sheet(), qPrintable(ProgramDesk::asked()));
         allIsWhole(desk);
     }
+
+    // The whole studio goes while Pro Tools is being asked whether it plays.
+    void whileSomethingWaitsForTheTransport()
+    {
+        ProgramDesk desk;
+        desk.start();
+        desk.proTools.start(song);
+        desk.runUntil([&] { return desk.model().proTools.now().session.has_value(); });
+        desk.proTools.play();
+        AppModel &model = desk.model();
+        model.run(model.surfaces.loadEuControlNow({.name = "Emil"}), "Load");
+        desk.pass(5s);
+        const qsizetype calls = desk.scripting.calls.size();
+        while (desk.scripting.calls.size() == calls && !desk.background.busy())
+            desk.clock.step();
+        QVERIFY(desk.background.busy());
+    }
 };
 
 int main(int argc, char **argv)
