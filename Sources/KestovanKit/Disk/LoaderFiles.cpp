@@ -52,18 +52,15 @@ LoaderError loaderError(const Failure &failure, bool unchanged)
     return {error ? error->reason : failure.text(), true};
 }
 
-// The main application dates the files' names, which tells people apart who are called alike.
-void nameByProfile(QList<LoaderFiles::Entry> &entries)
+// Profiles that are called alike keep their files' names.
+void giveShortNames(QList<LoaderFiles::Entry> &entries)
 {
-    const auto known = [](const LoaderFiles::Entry &entry) {
-        const bool named = entry.profile && !trimWhite(entry.profile->name).isEmpty();
-        return named ? entry.profile->name : entry.name;
-    };
     QHash<QString, int> alike;
     for (const auto &entry : entries)
-        ++alike[textKey(known(entry))];
+        ++alike[textKey(ProfileFile::nameIn(entry.path))];
     for (auto &entry : entries)
-        if (alike[textKey(known(entry))] == 1) entry.name = known(entry);
+        if (const QString name = ProfileFile::nameIn(entry.path); alike[textKey(name)] == 1)
+            entry.name = name;
 }
 
 QString quoted(const QStringList &paths)
@@ -92,7 +89,7 @@ QList<LoaderFiles::Entry> LoaderFiles::entries(const QString &folder) const
             // Not there, or not for us: nothing to load from it.
         }
     }
-    nameByProfile(entries);
+    giveShortNames(entries);
     const FinderOrder order;
     std::stable_sort(entries.begin(), entries.end(),
                      [&](const Entry &a, const Entry &b) { return order(a.name, b.name); });

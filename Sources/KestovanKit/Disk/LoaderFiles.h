@@ -19,7 +19,7 @@ public:
     // One profile file: its profile, or the problem why it can't be loaded.
     struct Entry {
         QString path;
-        QString name; // the profile's own; the file's for one that is damaged or not the only one
+        QString name; // the file's; without its date where no other has it
         std::optional<Profile> profile;
         std::optional<QString> problem;
     };

@@ -1,5 +1,7 @@
 #include "KestovanKit/Profiles/ProfileFile.h"
 
+#include "KestovanKit/Base/TextRules.h"
+
 namespace {
 
 Profile stamped(Profile profile)
@@ -71,6 +73,13 @@ Profile writeMerged(SafeWriter &writer, const QString &path, const Profile &prof
 }
 
 } // namespace
+
+QString ProfileFile::nameIn(const QString &path)
+{
+    static const QRegularExpression date(
+        QStringLiteral(" [0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}\\.[0-9]{2}\\.[0-9]{2}.*$"));
+    return withoutExtension(lastComponent(path)).remove(date);
+}
 
 Profile ProfileFile::read(const FileOps &files, const QString &path)
 {

@@ -8,6 +8,9 @@ namespace ProfileFile {
 
 constexpr qint64 largest = 64 << 20;
 
+// The profile's name as the file carries it: the date that follows tells files of one name apart.
+QString nameIn(const QString &path);
+
 // Throws FileError, or JsonError when it isn't a profile.
 Profile read(const FileOps &files, const QString &path);
 

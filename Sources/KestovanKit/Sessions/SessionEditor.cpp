@@ -33,7 +33,7 @@ SessionEditor::SessionEditor(const FileOps &files, SafeWriter writer,
 
 BounceMix SessionEditor::bounceMix(const QString &path) const
 {
-    return bounceMix(PrefsFile::readBytes(m_files, path));
+    return bounceMix(m_files.read(path));
 }
 
 BounceMix SessionEditor::bounceMix(const QByteArray &file) const
@@ -43,7 +43,7 @@ BounceMix SessionEditor::bounceMix(const QByteArray &file) const
 
 SessionEditor::Written SessionEditor::apply(const BounceEdit &edit, const QString &path) const
 {
-    const QByteArray file = PrefsFile::readBytes(m_files, path);
+    const QByteArray file = m_files.read(path);
     const auto plain = edit.edited(SessionFile::decode(file).bytes, m_schema, lastComponent(path));
     if (!plain) return {{}, file, file};
     return write(m_writer, {path, file, *plain, "before Template Helper"});

@@ -4,7 +4,7 @@
 #include "KestovanKit/Sessions/BounceEdit.h"
 
 // Changes sessions and templates without Pro Tools. Whether Pro Tools has the file open is asked
-// before, by `ProToolsRun::blockedByProTools`. All failures are PrefsError.
+// before, by `ProToolsRun::blockedByProTools`. Throws Failure.
 class SessionEditor {
 public:
     SessionEditor(const FileOps &files, SafeWriter writer,

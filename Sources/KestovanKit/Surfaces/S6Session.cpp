@@ -45,13 +45,9 @@ S6Session::S6Session(QString path, QByteArray data, PrefsFile file)
 
 S6Session S6Session::open(const AnyThread &mac, const QString &path)
 {
-    try {
-        S6Session session = read(mac, path, mac.files.read(path));
-        session.file = mac.files.resolved(path);
-        return session;
-    } catch (const FileError &error) {
-        throw PrefsError::io("Could not read " + lastComponent(path) + ": " + error.text());
-    }
+    S6Session session = read(mac, path, mac.files.read(path));
+    session.file = mac.files.resolved(path);
+    return session;
 }
 
 S6Session S6Session::read(const AnyThread &mac, const QString &path, const QByteArray &data,

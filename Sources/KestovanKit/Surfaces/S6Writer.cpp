@@ -252,9 +252,8 @@ QByteArray S6Writer::trackTag(const S6::Assignment &assignment)
     const auto type = track->kind.s6Type();
     if (!type)
         throw PrefsError::damaged(
-            track->name + " is a " + track->kind.label().toLower() +
-            " track. The editor doesn't know how the S6 stores those yet, so nothing "
-            "was written.");
+            track->name + " is a track of another kind. The editor doesn't know how the S6 stores "
+                          "those yet, so nothing was written.");
     const Ids &common = ids();
     const qint64 uid = entryFor("UID", S6XML::uid(m_session.system, track->guid));
     const qint64 name = entryFor("NameID", track->name);

@@ -190,7 +190,8 @@ private Q_SLOTS:
 
         helper.studio.dialogs.answers = {{.button = 1}};
         helper.studio.await(helper.state.open("/Users/anna/none.ptx"));
-        QVERIFY(helper.report().startsWith("Couldn't read none.ptx: Could not read "));
+        QVERIFY(helper.report().startsWith("Couldn't read none.ptx: "));
+        QVERIFY(!helper.report().contains("Could not"));
         QVERIFY(!helper.state.now().bounce);
     }
 

@@ -129,7 +129,9 @@ QList<Action> profileMenu(AppModel &model, const QString &file)
                       .enabled = unlocked,
                       .destructive = true};
     if (!unlocked)
-        actions << Action{.title = "🔒 Locked – open its session or Load Key Session",
+        actions << Action{.title = model.library.isRoom(file)
+                                       ? "🔒 Changed in Settings › Profiles"
+                                       : "🔒 Locked – open its session or Load Key Session",
                           .look = Action::Heading};
     return actions;
 }

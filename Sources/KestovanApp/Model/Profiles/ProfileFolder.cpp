@@ -57,10 +57,11 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
         if (look.file)
             now.profiles << *look.file;
         else if (!lastComponent(look.path).startsWith("._")) // attributes that some disks keep
-            now.unreadable << Unreadable{look.path,
-                                         "The file can't be read - it may be damaged, or "
-                                         "still syncing from another Mac.",
-                                         knownNames.value(look.path, nameInFile(look.path))};
+            now.unreadable << Unreadable{
+                look.path,
+                "The file can't be read - it may be damaged, or "
+                "still syncing from another Mac.",
+                knownNames.value(look.path, ProfileFile::nameIn(look.path))};
     return now;
 }
 

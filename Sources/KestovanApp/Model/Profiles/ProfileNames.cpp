@@ -5,8 +5,6 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 
-#include <QRegularExpression>
-
 QString profileFileName(const Profile &profile, const QTimeZone &zone)
 {
     constexpr qsizetype longest = 255;
@@ -16,13 +14,6 @@ QString profileFileName(const Profile &profile, const QTimeZone &zone)
     const QString rest = profile.created.toTimeZone(zone).toString(" yyyy-MM-dd HH.mm.ss.") +
                          AppName::profileExtension;
     return fittingUtf8(name, longest - rest.size()) + rest;
-}
-
-QString nameInFile(const QString &file)
-{
-    static const QRegularExpression date(
-        QStringLiteral(" [0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}\\.[0-9]{2}\\.[0-9]{2}.*$"));
-    return withoutExtension(lastComponent(file)).remove(date);
 }
 
 // A pasted name may; no marker can.
