@@ -295,8 +295,10 @@ void StudioFiles::waitFor(const QString &path) const
         qWarning().noquote() << "The program would stand still, waiting for" << path;
         return;
     }
+    ++m_heldUp;
     while (isStalled())
         m_answers.wait(&m_lock);
+    --m_heldUp;
 }
 
 void StudioFiles::check(Call call, const QString &path) const

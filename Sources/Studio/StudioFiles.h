@@ -6,6 +6,7 @@
 #include <QMutex>
 #include <QThread>
 #include <QWaitCondition>
+#include <atomic>
 
 // The studio Mac's disk: everything lies below one real folder, which nobody gets to see.
 class StudioFiles : public FileOps {
@@ -33,6 +34,7 @@ public:
     // A drive or server that doesn't answer: calls on a path that contains `part` wait for the end
     // of the subscription. On the main thread they only warn, as it is the one that could end it.
     [[nodiscard]] Subscription stall(const QString &part);
+    bool holdsUp() const { return m_heldUp > 0; } // somebody, just now
 
     // A file that was there all along: with the folders above it, in place of any that is there.
     void put(const QString &path, const QByteArray &bytes) const;
@@ -90,6 +92,7 @@ private:
     mutable QList<Fault> m_faults;
     QStringList m_damaged, m_stalled;
     mutable QWaitCondition m_answers;
+    mutable std::atomic<int> m_heldUp = 0;
     QObject m_mainThread;
     std::map<QString, QThread> m_drives; // by volume
 };

@@ -89,7 +89,8 @@ inline bool dropOn(QWidget &view, QPoint at, const QMimeData &data, bool letGo =
 inline void choose(QWidget &in, const QString &button, const QString &entry)
 {
     for (auto *one : in.findChildren<QAbstractButton *>())
-        if (one->accessibleName() == button && one->isVisibleTo(&in)) one->click();
+        if ((one->accessibleName() == button || one->text() == button) && one->isVisibleTo(&in))
+            one->click();
     const QWidget *menu = QApplication::activePopupWidget();
     QVERIFY2(menu, qPrintable(button));
     QAction *found = nullptr;

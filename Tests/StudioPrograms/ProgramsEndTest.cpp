@@ -119,6 +119,42 @@ private Q_SLOTS:
             desk.clock.step();
         QVERIFY(desk.background.busy());
     }
+
+    // On a disk that takes its time. Whoever doesn't wait is told what may come of it.
+    void quittingWaitsForASave_data()
+    {
+        QTest::addColumn<bool>("waits");
+        QTest::newRow("waits") << true;
+        QTest::newRow("quits anyway") << false;
+    }
+    void quittingWaitsForASave()
+    {
+        QFETCH(bool, waits);
+        ProgramDesk desk;
+        desk.start();
+        ConsoleEditor &console = desk.model().console;
+        desk.await(console.open(song));
+        console.document.rename(1, "Renamed");
+        Subscription stalls = desk.files.stall("/.Night Train.ptx");
+        desk.model().run(console.saving.save(), "Save");
+        QTRY_VERIFY(desk.files.holdsUp());
+        desk.workspace.terminate(desk.workspace.running(ProgramDesk::id).first().pid);
+        desk.clock.advance(1s);
+        QTRY_COMPARE(ProgramDesk::asked(), "Saving “Night Train”…");
+        if (waits)
+            stalls.reset();
+        else
+            for (auto *button : ProgramDesk::sheet()->findChildren<QAbstractButton *>())
+                if (button->text() == "Quit Anyway") button->click();
+        for (int turn = 0; desk.programs->kestovan && turn < 5000; ++turn) {
+            QTest::qWait(1);
+            desk.clock.advance(1ms);
+        }
+        QVERIFY(!desk.programs->kestovan);
+        stalls.reset();
+        desk.background.finish();
+        QCOMPARE(S6Session::open(desk.mac, song).original.layouts[1].name, "Renamed");
+    }
 };
 
 int main(int argc, char **argv)

@@ -136,7 +136,8 @@ private Q_SLOTS:
         QFETCH(QString, after);
         const KnobMap map = small();
         // On one line, too, where nothing may be cut or put at the start of a line.
-        for (const KnobMap &before : {map, parsed(QByteArray(map.xml).replace("\n", ""))}) {
+        for (const KnobMap &before : {map, parsed(QByteArray(map.xml).replace("\n", "")),
+                                      parsed(QByteArray(map.xml).replace("=\"", " = \""))}) {
             const Edited edited = edit(before);
             QCOMPARE(edited.has_value(), after != "-");
             if (!edited) continue;

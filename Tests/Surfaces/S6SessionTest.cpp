@@ -186,6 +186,23 @@ private Q_SLOTS:
         QCOMPARE(written.count("<Strip POS=\"45\" COLOR=\"7\">"), 1);
     }
 
+    void endsNewLinesAsTheOthers()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        S6Sample::Song song = S6Sample::song();
+        song.locked.clear();
+        const S6Session session = opened(
+            studio, sessionFile(S6Sample::document(song).replace("\n", "\r\n"), song.tracks));
+        S6::Surface wanted = session.original;
+        wanted.locks[3] = track(session, "Hall");
+        wanted.layouts << S6::Layout{"New", 77, {{0, track(session, "Click")}}, 0, {}};
+        wanted.knobMaps << *KnobMap::parse(KnobMapSample::file(KnobMapSample::reverb()));
+        session.write(studio.mac, writer, wanted);
+        const QByteArray written = S6Session::open(studio.mac, path).document.bytes();
+        QCOMPARE(written.count("\n"), written.count("\r\n"));
+    }
+
     void leavesOutWhatXmlCannotHold()
     {
         TestStudio studio;

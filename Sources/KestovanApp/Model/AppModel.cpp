@@ -206,20 +206,45 @@ QCoro::Task<bool> AppModel::mayLose(QString title, QString message)
     co_return answer.button == 1;
 }
 
+// False: the person stays. What takes long is told meanwhile, until it is done.
+QCoro::Task<bool> AppModel::allWritten()
+{
+    m_quitting.cancel(); // asked again
+    if (!writing.isAnything()) co_return true;
+    const Subscription done = writing.ended.subscribe([this] { m_quitting.cancel(); });
+    try {
+        co_await mac.clock.sleep(m_quitting, std::chrono::seconds(1));
+        const Answer answer = co_await messages.ask(
+            m_quitting, {writing.now().value_or("Saving…"),
+                         AppName(mac).display() +
+                             " quits once that is done. If you quit now, the file may stay as it "
+                             "was before.",
+                         {"Cancel", "Quit Anyway"},
+                         0});
+        co_return answer.button == 1;
+    } catch (const Cancelled &) {
+        // Done, or the program ends: then this wait does, too.
+    }
+    co_await mac.clock.sleep(m_scope, Clock::Duration(0));
+    co_return !writing.isAnything();
+}
+
 QCoro::Task<> AppModel::quit()
 {
+    if (!co_await allWritten()) co_return;
     const auto quoted = [](const QString &file) {
         return Questions::quoted(withoutExtension(lastComponent(file)));
     };
     const QString discards = "Quitting " + AppName(mac).display() + " discards them. ";
-    if (console.document.changed()) {
+    if (console.document.changed() && !console.saving.files.isWriting()) {
         const bool go = co_await mayLose(Questions::quoted(console.document.sessionName()) +
                                              " has S4/S6 changes that aren't saved",
                                          discards + "Save to Session in the S4/S6 window keeps "
                                                     "them.");
         if (!go) co_return;
     }
-    if (const auto file = templateHelper.now().file; file && templateHelper.pendingEdit()) {
+    const auto file = templateHelper.now().file;
+    if (file && templateHelper.pendingEdit() && !templateHelper.isSaving()) {
         const bool go =
             co_await mayLose("Template Helper changes to " + quoted(*file) + " aren't saved",
                              discards + "Save in the Template Helper window keeps them.");

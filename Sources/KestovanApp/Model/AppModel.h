@@ -78,7 +78,8 @@ private:
     QCoro::Task<> tell(QCoro::Task<Outcome> task, QString title);
     QCoro::Task<> askOpenAtLoginOnce();
     QCoro::Task<bool> mayLose(QString title, QString message);
+    QCoro::Task<bool> allWritten();
 
     std::vector<Subscription> m_events;
-    Scope m_scope;
+    Scope m_scope, m_quitting;
 };

@@ -187,16 +187,30 @@ QMap<QString, QString> Markup::attributes(QByteArrayView tag)
     return all;
 }
 
-QByteArray Markup::withAttribute(const QByteArray &tag, QByteArrayView name, const QString &value)
+QByteArray Markup::withAttribute(const QByteArray &tag, QByteArrayView name, const QString &value,
+                                 QByteArrayView after)
 {
     Edits edits;
-    for (const Attribute &attribute : attributesOf(tag))
+    qsizetype at = tag.size() - (tag.endsWith("/>") ? 2 : 1);
+    while (at > 0 && isWhite(tag[at - 1]))
+        --at;
+    for (const Attribute &attribute : attributesOf(tag)) {
         if (attribute.name == name) edits.replace(attribute.value, escape(value));
-    if (edits.isEmpty()) {
-        qsizetype at = tag.size() - (tag.endsWith("/>") ? 2 : 1);
-        while (at > 0 && isWhite(tag[at - 1]))
-            --at;
-        edits.insert(at, ' ' + name.toByteArray() + "=\"" + escape(value) + '"');
+        if (attribute.name == after) at = attribute.value.end + 1;
+    }
+    if (edits.isEmpty()) edits.insert(at, ' ' + name.toByteArray() + "=\"" + escape(value) + '"');
+    return edits.applied(tag);
+}
+
+QByteArray Markup::withoutAttribute(const QByteArray &tag, QByteArrayView name)
+{
+    Edits edits;
+    for (const Attribute &attribute : attributesOf(tag)) {
+        if (attribute.name != name) continue;
+        qsizetype start = attribute.name.data() - tag.data();
+        while (isWhite(tag[start - 1]))
+            --start;
+        edits.replace({start, attribute.value.end + 1}, {});
     }
     return edits.applied(tag);
 }

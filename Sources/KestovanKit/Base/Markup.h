@@ -56,9 +56,10 @@ public:
     // Of one opening tag, unescaped. Of two with the same name the later one holds.
     static QMap<QString, QString> attributes(QByteArrayView tag);
     QMap<QString, QString> attributes(Range tag) const { return attributes(view(tag)); }
-    // The tag with the attribute changed where it stands, or added after the others.
+    // The tag with the attribute changed where it stands, or added after that one or all others.
     static QByteArray withAttribute(const QByteArray &tag, QByteArrayView name,
-                                    const QString &value);
+                                    const QString &value, QByteArrayView after = {});
+    static QByteArray withoutAttribute(const QByteArray &tag, QByteArrayView name);
     static QByteArray opened(const QByteArray &tag); // <Name> for <Name />
 
     bool isWellFormed() const; // as every reader of XML sees it

@@ -57,18 +57,13 @@ void KnobMapPage::Knob::moveTo(int newRow, int newCol, bool hasRows)
     row = newRow;
     col = newCol;
     tag = Markup::withAttribute(tag, "COL", QString::number(col));
-    if (Markup::attributes(tag).contains("ROW")) {
-        tag = Markup::withAttribute(tag, "ROW", QString::number(row));
-    } else if (hasRows || row > 0) {
-        const QByteArray column = "COL=\"" + QByteArray::number(col) + '"';
-        tag.replace(column, column + " ROW=\"" + QByteArray::number(row) + '"');
-    }
+    if (hasRows || row > 0 || Markup::attributes(tag).contains("ROW"))
+        tag = Markup::withAttribute(tag, "ROW", QString::number(row), "COL");
 }
 
 void KnobMapPage::Knob::leaveOutRow()
 {
-    const QByteArray text = Markup::attributes(tag).value("ROW").toUtf8();
-    tag.replace(" ROW=\"" + text + '"', "");
+    tag = Markup::withoutAttribute(tag, "ROW");
 }
 
 std::optional<QList<KnobMapPage>> KnobMapPage::read(const QByteArray &map, const QString &layout)

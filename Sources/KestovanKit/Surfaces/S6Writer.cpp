@@ -173,25 +173,29 @@ QByteArray S6Writer::layoutText(const S6::Layout &layout, std::optional<qsizetyp
 
     if (rest.count('<') < 2) // nothing in it
         rest = S6XML::emptyLayout(m_app, m_local, m_newline + indent, m_unit);
-    const S6XML text(indent + Markup::opened(tag) + rest);
+    const S6XML text = alone(indent, Markup::opened(tag) + rest);
     const Element element = *text.element("Layout");
     const S6::Strips after = byPosition(layout);
     const int highest = after.isEmpty() ? -1 : after.lastKey();
-    return withStrips(text, element, byPosition(before), after, std::max(S6::faders, highest + 1))
-        .sliced(indent.size());
+    return withStrips(text, element, byPosition(before), after, std::max(S6::faders, highest + 1));
 }
 
 void S6Writer::placeLocks(const S6::Strips &locks)
 {
     const auto section = m_document.element("LockedStrips");
     if (!section) refuse(" has no locked-fader section, so nothing was written.");
-    const QByteArray indent = m_document.lineIndent(section->all.start);
-    const S6XML text(indent + m_document.text(section->all));
+    const S6XML text =
+        alone(m_document.lineIndent(section->all.start), m_document.text(section->all));
     const QByteArray placed =
-        withStrips(text, *text.element("LockedStrips"), m_session.original.locks, locks, 0)
-            .sliced(indent.size());
+        withStrips(text, *text.element("LockedStrips"), m_session.original.locks, locks, 0);
     const bool none = Markup(placed).countOpenings("Strip", {0, placed.size()}) == 0;
     m_edits.replace(section->all, none ? "<LockedStrips />" : placed);
+}
+
+// An element to be changed by itself, behind the line break and the blanks that its own lines take.
+S6XML S6Writer::alone(const QByteArray &indent, const QByteArray &element) const
+{
+    return S6XML(m_newline + indent + element);
 }
 
 QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const S6::Strips &before,
@@ -233,7 +237,7 @@ QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const
     }
     Edits edits;
     text.setChildren(edits, section, ranges, now, m_unit);
-    return edits.applied(text.bytes());
+    return edits.applied(text.bytes()).sliced(section.all.start);
 }
 
 QByteArray S6Writer::strip(int pos, const S6::Assignment &shows, const QByteArray &context,

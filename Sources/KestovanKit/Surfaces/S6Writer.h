@@ -29,7 +29,8 @@ private:
     QByteArray layoutText(const S6::Layout &layout, std::optional<qsizetype> origin,
                           const QByteArray &indent);
     S6::Strips byPosition(const S6::Layout &layout) const;
-    // The text with a section's strips, which by position are to show `after` instead of `before`;
+    S6XML alone(const QByteArray &indent, const QByteArray &element) const;
+    // The section with its strips, which by position are to show `after` instead of `before`;
     // at least `count` of them, empty or not.
     QByteArray withStrips(const S6XML &text, const Element &section, const S6::Strips &before,
                           const S6::Strips &after, int count);

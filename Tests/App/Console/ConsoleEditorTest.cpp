@@ -154,6 +154,29 @@ private Q_SLOTS:
         QCOMPARE(layouts().size(), 6);
     }
 
+    // Whose names the console lost.
+    void tellsOfFadersWithoutNames()
+    {
+        S6Sample::Song blank = S6Sample::song();
+        blank.tables = S6Sample::Tables::Lost;
+        ConsoleDesk desk(blank);
+        desk.signIn("Anna");
+        desk.settings.currentProfileName.set(QString("Anna"));
+        const PortableLayout lost = desk.editor.import.layoutsForProfile(true)[2];
+        QCOMPARE(lost.strips.size(), 9);
+
+        desk.await(desk.editor.addToProfile(true));
+        QCOMPARE(desk.dialogs.asked.last().title, "Some track names are lost");
+        QVERIFY(!desk.profile("Anna").s6Layouts);
+        desk.await(desk.editor.exportLayouts());
+        QVERIFY(desk.dialogs.saved.isEmpty());
+
+        desk.dialogs.answers = {{2}};
+        desk.await(desk.editor.requestImport(lost));
+        const QString message = desk.dialogs.asked.last().message;
+        QVERIFY2(message.contains("lost the track names of 9 faders"), qPrintable(message));
+    }
+
     void numbersLayoutsByHand()
     {
         ConsoleDesk desk;

@@ -69,6 +69,22 @@ private Q_SLOTS:
         QCOMPARE(desk.get(other), second);
     }
 
+    void aSaveThatWaitsCanBeCancelled()
+    {
+        Desk desk;
+        const QByteArray before = desk.get(Desk::song);
+        desk.editor.document.rename(1, "One");
+        const SessionSaving &files = desk.editor.saving.files;
+        desk.saveWhile([&] {
+            QVERIFY(files.isWaiting() && !desk.editor.saving.maySave());
+            desk.editor.saving.files.stopWaiting();
+            QVERIFY(!files.isWaiting() && desk.editor.saving.maySave());
+        });
+        QCOMPARE(desk.get(Desk::song), before);
+        desk.await(desk.editor.saving.save());
+        QVERIFY(!desk.editor.document.changed());
+    }
+
     void proToolsHasTheFile()
     {
         Desk desk;

@@ -294,6 +294,19 @@ private Q_SLOTS:
         QVERIFY(!room.profile("Berta").s6Layouts);
     }
 
+    // Made while the window was open.
+    void offersNewTemplates()
+    {
+        Room room;
+        const QString folder = room.editor.templates.folder();
+        for (const QString name : {"One", "Two"}) {
+            room.put(folder + u'/' + name + ".ptxt", ConsoleDesk::session(S6Sample::otherSong()));
+            room.clock.advance(std::chrono::seconds(5));
+            choose(room.window, "Other Session", name);
+            room.runUntil([&] { return room.document.sessionName() == name; });
+        }
+    }
+
     void listsLayouts()
     {
         Room room;

@@ -54,7 +54,8 @@ private Q_SLOTS:
         QCOMPARE(names.find("CAF\u00c9"), cafe);
         PortableLayout asked = layout("A", {"Bass", "?", "bass", "?"});
         asked.strips << PortableStrip{300, "Bass"} << PortableStrip{1, "kick"};
-        QCOMPARE(names.missing(asked), QStringList{"?"});
+        QVERIFY(names.missing(asked).names.isEmpty());
+        QCOMPARE(names.missing(asked).unnamed, 2);
         QCOMPARE(names.strips(asked),
                  (S6::Strips{{0, S6::Assignment::track("3")}, {2, S6::Assignment::track("2")}}));
     }

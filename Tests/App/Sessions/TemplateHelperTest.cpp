@@ -215,12 +215,9 @@ private Q_SLOTS:
         const auto during = [&](const QString &told, auto begin, auto meanwhile) {
             Subscription hangs = helper.studio.files.stall("/Volumes/Server/");
             const QCoro::Task<> task = begin();
-            for (int turn = 0; helper.state.underway() != told && turn < 1000; ++turn) {
-                QTest::qWait(1);
-                helper.studio.clock.advance(std::chrono::milliseconds(100));
-            }
-            QCOMPARE(helper.state.underway(), told);
+            QTRY_VERIFY(helper.studio.files.holdsUp());
             helper.studio.clock.advance(minutes(5));
+            QCOMPARE(helper.state.underway(), told);
             QVERIFY(!task.isReady());
             meanwhile();
             hangs.reset();

@@ -55,8 +55,10 @@ Group consoleInvitation(ConsoleEditor &editor)
         actions << Action{.title = "Open “" + nameOf(playing->file) +
                                    "” (open in Pro Tools - view only)",
                           .run = opens(editor, playing->file)};
-    if (const QList<Action> templates = templateEntries(editor); !templates.isEmpty())
-        actions << Action{.title = "Templates", .look = Action::PopUp, .submenu = templates};
+    if (!editor.templates.files().isEmpty())
+        actions << Action{.title = "Templates", .look = Action::PopUp, .menu = [&editor] {
+                              return templateEntries(editor);
+                          }};
     Action choose = chooseAction(editor);
     choose.isDefault = true;
     return emptyPage({"Choose a session or template", "slider.vertical.3",

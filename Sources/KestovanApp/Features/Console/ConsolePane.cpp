@@ -143,7 +143,7 @@ Group editBar(S6EditorModel &document)
 Group previewBar(ConsoleEditor &editor, const PortableLayout &layout)
 {
     const auto &source = editor.import.source();
-    const qsizetype missing = editor.import.missing(layout).size();
+    const qsizetype missing = editor.import.missing(layout).count();
     Line name = title("“" + layout.name + "”");
     name.symbol = "eye.fill";
     name.tint = Tone::Star;

@@ -83,7 +83,7 @@ Group consoleToolbar(ConsoleEditor &editor)
     if (open)
         parts << Part(Action{.title = "Other Session",
                              .look = Action::PopUp,
-                             .submenu = sessionEntries(editor)},
+                             .menu = [&editor] { return sessionEntries(editor); }},
                       "session")
               << Space{2 * Theme::step};
     parts << Part(Group{.parts = {Part(title, "title"), Part(subtitle, "subtitle")}, .spacing = 1},

@@ -9,42 +9,32 @@ namespace {
 struct Shown {
     std::optional<S6LayoutImport::Source> source;
     std::optional<PortableLayout> preview;
-    std::optional<QString> playing;                   // the session in Pro Tools
-    QList<std::pair<ProfileRef, qsizetype>> profiles; // with how many layouts they hold
-    QStringList templates;
     bool operator==(const Shown &) const = default;
 };
-
-Shown shown(const ConsoleEditor &editor)
-{
-    Shown now{editor.import.source(), editor.document.console().preview, {}, {}, {}};
-    if (const auto session = editor.common.proTools.now().session) now.playing = session->file;
-    for (const StoredProfile &profile : editor.surfaces.profilesWithS6Layouts())
-        now.profiles << std::pair(profile.ref(), profile.profile.s6Layouts->size());
-    now.templates = editor.templates.files();
-    return now;
-}
 
 Action loads(ConsoleEditor &editor, const QString &title, const QString &file)
 {
     return {.title = title, .run = [&editor, file] { editor.start(editor.loadSource(file)); }};
 }
 
-QList<Action> sources(ConsoleEditor &editor, const Shown &now)
+QList<Action> sources(ConsoleEditor &editor)
 {
     QList<Action> entries;
-    if (now.playing)
-        entries << loads(editor, "Session Open in Pro Tools", *now.playing) << Action();
-    for (const QString &file : now.templates)
+    if (const auto playing = editor.common.proTools.now().session)
+        entries << loads(editor, "Session Open in Pro Tools", playing->file) << Action();
+    const QStringList templates = editor.templates.files();
+    for (const QString &file : templates)
         entries << loads(editor, withoutExtension(lastComponent(file)), file);
-    if (!now.templates.isEmpty()) entries << Action();
-    if (!now.profiles.isEmpty()) entries << Action{.title = "Profiles", .look = Action::Heading};
-    for (const auto &[profile, count] : now.profiles)
-        entries << Action{.title = profile.name + " (" + QString::number(count) + ")",
+    if (!templates.isEmpty()) entries << Action();
+    const QList<StoredProfile> profiles = editor.surfaces.profilesWithS6Layouts();
+    if (!profiles.isEmpty()) entries << Action{.title = "Profiles", .look = Action::Heading};
+    for (const StoredProfile &profile : profiles)
+        entries << Action{.title = profile.profile.name + " (" +
+                                   QString::number(profile.profile.s6Layouts->size()) + ")",
                           .run = [&editor, file = profile.file] {
                               if (const auto now = editor.library.at(file)) editor.loadSource(*now);
                           }};
-    if (!now.profiles.isEmpty()) entries << Action();
+    if (!profiles.isEmpty()) entries << Action();
     return entries << Action{.title = "Choose a Session or Template…",
                              .run = [&editor] { editor.start(editor.chooseSource(false)); }}
                    << Action{.title = "Layouts File…",
@@ -118,7 +108,7 @@ Group describe(ConsoleEditor &editor, const Shown &now)
                           "Show the layouts saved in another session, template, layouts file or "
                           "profile",
                       .look = Action::PopUp,
-                      .submenu = sources(editor, now)};
+                      .menu = [&editor] { return sources(editor); }};
     Group panel{
         .parts = {row({Line{.text = "Import Layouts", .size = Theme::Text::Strong, .wraps = false},
                        Space{}, close}),
@@ -149,6 +139,7 @@ Group describe(ConsoleEditor &editor, const Shown &now)
 ImportPanel::ImportPanel(ConsoleEditor &editor)
 {
     follow(
-        this, [&editor] { return shown(editor); },
+        this,
+        [&editor] { return Shown{editor.import.source(), editor.document.console().preview}; },
         [this, &editor](const Shown &now) { set(describe(editor, now)); });
 }

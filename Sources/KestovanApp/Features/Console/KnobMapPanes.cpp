@@ -28,7 +28,7 @@ QString rowId(const KnobMap &map, qsizetype place)
     return QString::number(place) + ' ' + map.id();
 }
 
-Action sourceMenu(ConsoleEditor &editor)
+QList<Action> sourceEntries(ConsoleEditor &editor)
 {
     ConsoleKnobMaps &knobs = editor.knobMaps;
     QList<Action> entries{{.title = "EuControl on This Mac",
@@ -40,13 +40,17 @@ Action sourceMenu(ConsoleEditor &editor)
         entries << Action{.title = profile.profile.name, .run = [&knobs, file = profile.file] {
                               knobs.setSource({Source::Profile, file});
                           }};
-    entries << Action()
-            << Action{.title = "Another Session or Template…",
-                      .run = [&editor, &knobs] { editor.start(knobs.chooseSession()); }};
-    return {.title = knobs.sourceName(),
+    return entries << Action()
+                   << Action{.title = "Another Session or Template…",
+                             .run = [&editor, &knobs] { editor.start(knobs.chooseSession()); }};
+}
+
+Action sourceMenu(ConsoleEditor &editor)
+{
+    return {.title = editor.knobMaps.sourceName(),
             .help = "Bring in from",
             .look = Action::PopUp,
-            .submenu = entries};
+            .menu = [&editor] { return sourceEntries(editor); }};
 }
 
 QList<Action> sourceRowMenu(ConsoleEditor &editor, const KnobMap &map)

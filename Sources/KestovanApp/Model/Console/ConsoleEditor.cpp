@@ -27,8 +27,8 @@ QCoro::Task<bool> ConsoleEditor::mayLeave(QString file)
 {
     if (!document.changed() || document.isOpen(file)) co_return true;
     const Answer answer = co_await common.messages.ask(
-        m_scope,
-        ConsoleQuestions::discardChanges(document.sessionName(), nameOf(file), saving.isBusy()));
+        m_scope, ConsoleQuestions::discardChanges(document.sessionName(), nameOf(file),
+                                                  saving.files.isWriting()));
     co_return answer.button == 1;
 }
 

@@ -58,6 +58,7 @@ public:
 private:
     void show(S6Editor::SessionPointer session);
     QCoro::Task<bool> mayLeave(QString file);
+    QCoro::Task<bool> mayLack(QList<PortableLayout> layouts);
     QCoro::Task<> importAs(PortableLayout layout);
     QCoro::Task<> addTo(StoredProfile profile, QList<PortableLayout> layouts, bool replacing);
 

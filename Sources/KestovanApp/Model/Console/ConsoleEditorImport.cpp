@@ -7,7 +7,7 @@ QCoro::Task<> ConsoleEditor::requestImport(PortableLayout layout)
 {
     const auto session = document.session();
     if (!session) co_return;
-    const QStringList missing = import.missing(layout);
+    const S6TrackNames::Missing missing = import.missing(layout);
     if (import.hasLayout(layout.name)) {
         const Answer answer =
             co_await common.messages.ask(m_scope, ConsoleQuestions::nameTaken(layout, missing));

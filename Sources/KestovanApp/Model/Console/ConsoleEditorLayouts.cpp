@@ -24,9 +24,19 @@ QCoro::Task<> ConsoleEditor::renumberLayout(int index)
         document.renumber(index, int(*number));
 }
 
+// Whether these may leave the session though the console lost names in them.
+QCoro::Task<bool> ConsoleEditor::mayLack(QList<PortableLayout> layouts)
+{
+    const int unnamed = S6LayoutImport::unnamed(layouts);
+    if (!unnamed) co_return true;
+    const Answer answer =
+        co_await common.messages.ask(m_scope, ConsoleQuestions::namesLost(unnamed));
+    co_return answer.button == 1;
+}
+
 QCoro::Task<> ConsoleEditor::exportLayouts()
 {
-    if (!document.session()) co_return;
+    if (!document.session() || !co_await mayLack(import.layoutsForProfile(true))) co_return;
     const auto file = co_await common.mac.dialogs.save(
         m_scope, {.message = "Layouts are saved by track name, to import into other sessions.",
                   .name = document.sessionName() + " S6 Layouts.json",
@@ -56,7 +66,7 @@ QCoro::Task<> ConsoleEditor::addToProfile(bool all)
 {
     const auto profile = currentProfile();
     const QList<PortableLayout> layouts = import.layoutsForProfile(all);
-    if (!profile || layouts.isEmpty()) co_return;
+    if (!profile || layouts.isEmpty() || !co_await mayLack(layouts)) co_return;
 
     QStringList held, taken;
     for (const PortableLayout &layout :

@@ -12,15 +12,26 @@ Question discardChanges(const QString &open, const QString &next, bool saving)
             .cancel = 0};
 }
 
-Question nameTaken(const PortableLayout &layout, const QStringList &missing)
+// Of a layout that comes from elsewhere.
+static QString lostNames(int faders)
+{
+    if (!faders) return {};
+    return " The S6 lost the track " +
+           (faders == 1 ? QString("name of 1 fader, which")
+                        : "names of " + QString::number(faders) + " faders, which") +
+           " will be left empty: repair the names first, in the session that it comes from.";
+}
+
+Question nameTaken(const PortableLayout &layout, const S6TrackNames::Missing &missing)
 {
     QString message = "Import it under another name, or replace the layout that has this name.";
-    if (!missing.isEmpty())
-        message += " Layouts match tracks by name; " + QString::number(missing.size()) +
+    const QStringList &names = missing.names;
+    if (!names.isEmpty())
+        message += " Layouts match tracks by name; " + QString::number(names.size()) +
                    " of its tracks aren't in this session and will be left empty: " +
-                   missing.mid(0, 8).join(", ") + (missing.size() > 8 ? "…." : ".");
+                   names.mid(0, 8).join(", ") + (names.size() > 8 ? "…." : ".");
     return {.title = "“" + layout.name + "” is already in this session",
-            .message = message,
+            .message = message + lostNames(missing.unnamed),
             .buttons = {"Rename…", "Replace", "Cancel"}};
 }
 
@@ -29,18 +40,32 @@ Question importAs(const QString &name)
     return {.title = "Import As", .message = {}, .buttons = {"Import", "Cancel"}, .field = name};
 }
 
-Question tracksMissing(const QStringList &missing, const QString &session)
+Question tracksMissing(const S6TrackNames::Missing &missing, const QString &session)
 {
-    const qsizetype count = missing.size();
+    const qsizetype count = missing.names.size();
     const bool one = count == 1;
-    return {.title = "Some tracks aren't in this session",
-            .message =
-                "Layouts are matched to tracks by name. " +
-                (one ? "This track isn't" : "These " + QString::number(count) + " tracks aren't") +
-                " in " + session + ", so " + (one ? "its fader" : "their faders") +
-                " will be left empty: " + missing.mid(0, 12).join(", ") +
-                (count > 12 ? " and " + QString::number(count - 12) + " more" : QString()) + ".",
+    QString message = "Layouts are matched to tracks by name.";
+    if (count)
+        message +=
+            (one ? " This track isn't" : " These " + QString::number(count) + " tracks aren't") +
+            " in " + session + ", so " + (one ? "its fader" : "their faders") +
+            " will be left empty: " + missing.names.mid(0, 12).join(", ") +
+            (count > 12 ? " and " + QString::number(count - 12) + " more" : QString()) + ".";
+    return {.title = count ? "Some tracks aren't in this session" : "Some track names are lost",
+            .message = message + lostNames(missing.unnamed),
             .buttons = {"Import Anyway", "Cancel"}};
+}
+
+Question namesLost(int faders)
+{
+    return {.title = "Some track names are lost",
+            .message = "Layouts are kept by track name, and the S6 lost the " +
+                       (faders == 1 ? QString("name of 1 fader")
+                                    : "names of " + QString::number(faders) + " faders") +
+                       ". Repair the names first, or these faders will be empty wherever the "
+                       "layouts are imported.",
+            .buttons = {"Cancel", "Continue Anyway"},
+            .cancel = 0};
 }
 
 Question rename(const QString &name)

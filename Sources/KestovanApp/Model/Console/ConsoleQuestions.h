@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanKit/Surfaces/PortableLayout.h"
+#include "KestovanApp/Model/Console/S6LayoutImport.h"
 #include "KestovanKit/Surfaces/S6Repair.h"
 #include "Mac/Dialogs.h"
 
@@ -10,9 +10,12 @@ namespace ConsoleQuestions {
 Question discardChanges(const QString &open, const QString &next, bool saving); // 1: discard
 
 enum Clash { Rename, Replace, KeepOut };
-Question nameTaken(const PortableLayout &layout, const QStringList &missing);
-Question importAs(const QString &name);                                     // 0: import
-Question tracksMissing(const QStringList &missing, const QString &session); // 0: import
+Question nameTaken(const PortableLayout &layout, const S6TrackNames::Missing &missing);
+Question importAs(const QString &name); // 0: import
+// 0: import
+Question tracksMissing(const S6TrackNames::Missing &missing, const QString &session);
+// Layouts that lost track names are about to leave their session. 1: so be it
+Question namesLost(int faders);
 
 Question rename(const QString &name); // 0: do it
 Question renumber(int number);        // 0: do it

@@ -55,12 +55,17 @@ std::optional<S6::Track> S6TrackNames::find(const QString &name) const
     return similar == m_loose.constEnd() ? std::nullopt : std::optional(*similar);
 }
 
-QStringList S6TrackNames::missing(const PortableLayout &layout) const
+S6TrackNames::Missing S6TrackNames::missing(const PortableLayout &layout) const
 {
-    QStringList names;
-    for (const PortableStrip &strip : layout.strips)
-        if (!find(strip.track) && !names.contains(strip.track)) names << strip.track;
-    return names;
+    Missing missing;
+    for (const PortableStrip &strip : layout.strips) {
+        if (find(strip.track)) continue;
+        if (strip.track == u'?')
+            ++missing.unnamed;
+        else if (!missing.names.contains(strip.track))
+            missing.names << strip.track;
+    }
+    return missing;
 }
 
 S6::Strips S6TrackNames::strips(const PortableLayout &layout) const
@@ -98,9 +103,18 @@ S6TrackNames S6LayoutImport::tracks() const
     return S6TrackNames(m_editor.session() ? m_editor.session()->tracks : QList<S6::Track>());
 }
 
-QStringList S6LayoutImport::missing(const PortableLayout &layout) const
+S6TrackNames::Missing S6LayoutImport::missing(const PortableLayout &layout) const
 {
     return tracks().missing(layout);
+}
+
+int S6LayoutImport::unnamed(const QList<PortableLayout> &layouts)
+{
+    int count = 0;
+    for (const PortableLayout &layout : layouts)
+        for (const PortableStrip &strip : layout.strips)
+            count += strip.track == u'?';
+    return count;
 }
 
 std::optional<int> S6LayoutImport::find(const QString &name) const

@@ -7,7 +7,13 @@ class S6TrackNames {
 public:
     explicit S6TrackNames(const QList<S6::Track> &tracks);
     std::optional<S6::Track> find(const QString &name) const;
-    QStringList missing(const PortableLayout &layout) const; // each once
+    struct Missing {
+        QStringList names; // each once
+        int unnamed = 0;   // faders whose names the console lost
+        qsizetype count() const { return names.size() + unnamed; }
+        bool isEmpty() const { return !count(); }
+    };
+    Missing missing(const PortableLayout &layout) const;
     S6::Strips strips(const PortableLayout &layout) const;
 
 private:
@@ -35,7 +41,8 @@ public:
     bool hasLayout(const QString &name) const { return find(name).has_value(); }
     QString uniqueName(const QString &name) const;
     S6TrackNames tracks() const; // of the open session
-    QStringList missing(const PortableLayout &layout) const;
+    S6TrackNames::Missing missing(const PortableLayout &layout) const;
+    static int unnamed(const QList<PortableLayout> &layouts);
     void add(const PortableLayout &layout, const QString &name);
     void replace(const PortableLayout &layout); // the one with its name
 

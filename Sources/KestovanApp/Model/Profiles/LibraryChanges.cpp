@@ -118,6 +118,7 @@ QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
         writer.replace({copy.file, now, bytes, "before updating from another copy"});
         return true;
     };
+    const Subscription writing = m_common.writing.tell("Saving “" + copy.profile.name + "”…");
     try {
         if (!co_await m_reachability.on(m_scope, parentFolder(copy.file), work))
             co_return Saved{Saved::Changed, copy, {}};

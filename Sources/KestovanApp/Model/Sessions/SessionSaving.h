@@ -51,6 +51,8 @@ public:
         co_return std::move(after);
     }
 
+    bool isWriting() const { return m_writing; }
+
     // What Revert puts back.
     std::optional<QString> backup() const { return m_backup; }
     // Whether it may, also when others have worked in the file since. Throws when it is lost.
@@ -70,6 +72,8 @@ private:
                                                    Read read)
     {
         const QString text = verb + " “" + withoutExtension(lastComponent(file)) + "”…";
+        m_writing = true;
+        const Subscription over([this] { m_writing = false; });
         const Subscription told = m_underway.tell(text), writing = m_common.writing.tell(text);
         co_return co_await inTurn(m_common.reachability, m_scope, file,
                                   [write = std::move(write), read = std::move(read)] {
@@ -95,5 +99,6 @@ private:
     Subscription m_kept;
     QByteArray m_written; // hash of what was written last
     QString m_label;
+    bool m_writing = false;
     Scope m_transport, m_scope;
 };

@@ -33,6 +33,7 @@ public:
     void dismiss(QString Now::*which); // message or problem
 
     std::optional<QString> underway() const { return m_underway.now(); }
+    bool isSaving() const { return m_files.isWriting(); }
     bool canRevert() const { return m_files.backup().has_value(); }
 
     // These tell what became of them in `message` and `problem`. Another file is opened once the
