@@ -20,6 +20,7 @@ public:
         TooLarge,
         OtherVolume,
         NoSpace,
+        Damaged, // it isn't there as it was written
         Other,
     };
     FileError(Kind kind, QString reason) : Failure(std::move(reason)), kind(kind) {}
@@ -27,7 +28,13 @@ public:
 };
 
 struct FileInfo {
-    enum class Type { File, Folder, Link, Other };
+    enum class Type {
+        File,
+        Folder,
+        Link,
+        Other,
+        Unknown, // something may be there, but this account can't look
+    };
     Type type = Type::File;
     qint64 size = 0;
     QDateTime modified; // UTC
@@ -45,7 +52,9 @@ public:
 };
 
 // Files by the paths that a person on this Mac sees. Every call works on any thread and throws
-// FileError unless it says otherwise; a call that throws has changed nothing.
+// FileError unless it says otherwise; a call that throws has changed nothing. No write follows a
+// link at its path: others can put one into a shared folder. Who means what a person's own link
+// points at asks for `resolved` first.
 class FileOps {
 public:
     static constexpr qint64 anySize = qint64(4) << 30;
@@ -63,7 +72,8 @@ public:
     {
         return readPart(path, 0, length);
     }
-    // Of the path itself, not what a link points at; nothing when it isn't there. Never throws.
+    // Of the path itself, not what a link points at; nothing when it surely isn't there. Never
+    // throws.
     virtual std::optional<FileInfo> info(const QString &path) const = 0;
     // The same of what a link points at.
     virtual std::optional<FileInfo> target(const QString &path) const = 0;
@@ -79,9 +89,14 @@ public:
     virtual void create(const QString &path, const QByteArray &bytes) = 0;
     // At the end of the file, made when missing, in one write.
     virtual void append(const QString &path, const QByteArray &bytes) = 0;
-    // `with` takes the place of `path` in one step, and keeps its permissions and attributes; what
-    // was there lies at `with` then. A link at `path` stays; what it points at is replaced.
+    // `with` takes the place of whatever file is there in one step, and keeps its permissions and
+    // attributes.
     virtual void replaceItem(const QString &path, const QString &with) = 0;
+    // The same for a file that holds exactly `before`; nothing: only where there is none. False:
+    // it's another by now, and stays. On a server, too, only one of those who ask at the same
+    // moment gets it: the disk needs renaming and locks, and nothing else.
+    virtual bool replaceExactly(const QString &path, const std::optional<QByteArray> &before,
+                                const QString &with) = 0;
     // Files and whole folders, with their dates and permissions; refuses an existing target.
     virtual void copy(const QString &from, const QString &to) = 0;
     // A rename and nothing else: never overwrites, never copies (OtherVolume).

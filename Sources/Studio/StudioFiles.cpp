@@ -11,6 +11,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -38,6 +39,7 @@ FileError failure(Kind kind, const QString &path)
         return {kind, "The item " + name + " can't be moved to another disk."};
     case Kind::NoSpace:
         return {kind, "There isn't enough space on the disk for " + name + "."};
+    case Kind::Damaged:
     case Kind::Other:
         break;
     }
@@ -96,10 +98,22 @@ void writeAll(const Descriptor &file, const QByteArray &bytes, const QString &pa
     if (::fsync(file.fd) != 0) failWith(errno, path);
 }
 
-qint64 sizeOfRegular(const Descriptor &file, const QString &path)
+struct stat statusOf(const Descriptor &file, const QString &path)
 {
     struct stat about;
     if (::fstat(file.fd, &about) != 0) failWith(errno, path);
+    return about;
+}
+
+bool isSame(const struct stat &a, const struct stat &b)
+{
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
+           a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
+}
+
+qint64 sizeOfRegular(const Descriptor &file, const QString &path)
+{
+    const struct stat about = statusOf(file, path);
     if (!S_ISREG(about.st_mode)) throw failure(Kind::NotRegular, path);
     return about.st_size;
 }
@@ -120,11 +134,25 @@ QByteArray readNext(const Descriptor &file, qint64 length, const QString &path)
     return bytes;
 }
 
+bool holdsExactly(const Descriptor &file, const QByteArray &bytes, const QString &path)
+{
+    if (sizeOfRegular(file, path) != bytes.size()) return false;
+    for (qsizetype at = 0; at < bytes.size();) {
+        const QByteArray next = readNext(file, 1 << 16, path);
+        if (next.isEmpty() || !QByteArrayView(bytes).sliced(at).startsWith(next)) return false;
+        at += next.size();
+    }
+    return true;
+}
+
 std::optional<FileInfo> infoOf(const QString &real, int flags)
 {
     struct stat about;
-    if (::fstatat(AT_FDCWD, real.toUtf8().constData(), &about, flags) != 0) return {};
     using Type = FileInfo::Type;
+    if (::fstatat(AT_FDCWD, real.toUtf8().constData(), &about, flags) != 0) {
+        const bool mayBe = errno == EACCES || errno == EIO || errno == ETIMEDOUT;
+        return mayBe ? std::optional(FileInfo{.type = Type::Unknown}) : std::nullopt;
+    }
     const Type type = S_ISREG(about.st_mode)   ? Type::File
                       : S_ISDIR(about.st_mode) ? Type::Folder
                       : S_ISLNK(about.st_mode) ? Type::Link
@@ -188,6 +216,23 @@ void syncFolder(const QString &real)
     if (fd < 0) return;
     ::fsync(fd);
     ::close(fd);
+}
+
+void takePlace(const QString &with, const QString &at, const QString &path)
+{
+    if (const auto now = infoOf(at, AT_SYMLINK_NOFOLLOW); now && now->isFile()) takeOver(at, with);
+    if (::rename(with.toUtf8().constData(), at.toUtf8().constData()) != 0) failWith(errno, path);
+    syncFolder(folderOf(at));
+}
+
+// False: something is there.
+bool renameToFree(const QString &from, const QString &to, const QString &path)
+{
+    if (::renameat2(AT_FDCWD, from.toUtf8().constData(), AT_FDCWD, to.toUtf8().constData(),
+                    RENAME_NOREPLACE) == 0)
+        return true;
+    if (errno != EEXIST) failWith(errno, path);
+    return false;
 }
 
 } // namespace
@@ -272,6 +317,27 @@ bool StudioFiles::forgetFaults()
     return any;
 }
 
+Subscription StudioFiles::set(State state, const QString &part)
+{
+    const QMutexLocker locked(&m_lock);
+    const auto added = m_states.insert(m_states.end(), {state, part});
+    return Subscription([this, added] {
+        const QMutexLocker locked(&m_lock);
+        m_states.erase(added);
+    });
+}
+
+void StudioFiles::require(Need need, const QString &path) const
+{
+    const QMutexLocker locked(&m_lock);
+    for (const auto &[state, part] : m_states) {
+        if (!path.contains(part)) continue;
+        if (state == State::Closed || (state == State::ReadOnly && need != Need::Look))
+            throw failure(Kind::NoPermission, path);
+        if (state == State::Full && need == Need::Space) throw failure(Kind::NoSpace, path);
+    }
+}
+
 Subscription StudioFiles::stall(const QString &part)
 {
     const QMutexLocker locked(&m_lock);
@@ -305,6 +371,9 @@ void StudioFiles::check(Call call, const QString &path) const
 {
     waitFor(path);
     if (onCall) onCall(call, path);
+    const bool looks = call == Call::Read || call == Call::List || call == Call::Copy;
+    const bool grows = call == Call::Create || call == Call::Append || call == Call::MakePath;
+    require(looks ? Need::Look : grows ? Need::Space : Need::Change, path);
     const QMutexLocker locked(&m_lock);
     for (qsizetype i = 0; i < m_faults.size(); ++i) {
         Fault &fault = m_faults[i];
@@ -331,14 +400,7 @@ QByteArray StudioFiles::read(const QString &path, qint64 limit) const
 bool StudioFiles::holds(const QString &path, const QByteArray &bytes) const
 {
     check(Call::Read, path);
-    const Descriptor file(real(path), O_RDONLY, path);
-    if (sizeOfRegular(file, path) != bytes.size()) return false;
-    for (qsizetype at = 0; at < bytes.size();) {
-        const QByteArray next = readNext(file, 1 << 16, path);
-        if (next.isEmpty() || !QByteArrayView(bytes).sliced(at).startsWith(next)) return false;
-        at += next.size();
-    }
-    return true;
+    return holdsExactly(Descriptor(real(path), O_RDONLY, path), bytes, path);
 }
 
 QByteArray StudioFiles::readPart(const QString &path, qint64 from, qint64 length) const
@@ -351,16 +413,26 @@ QByteArray StudioFiles::readPart(const QString &path, qint64 from, qint64 length
     return readNext(file, std::min(rest, length), path);
 }
 
-std::optional<FileInfo> StudioFiles::info(const QString &path) const
+std::optional<FileInfo> StudioFiles::look(const QString &path, int flags) const
 {
     waitFor(path);
-    return path.contains(QChar(0)) ? std::nullopt : infoOf(real(path), AT_SYMLINK_NOFOLLOW);
+    if (path.contains(QChar(0))) return {};
+    try {
+        require(Need::Look, path);
+    } catch (const FileError &) {
+        return FileInfo{.type = FileInfo::Type::Unknown};
+    }
+    return infoOf(real(path), flags);
+}
+
+std::optional<FileInfo> StudioFiles::info(const QString &path) const
+{
+    return look(path, AT_SYMLINK_NOFOLLOW);
 }
 
 std::optional<FileInfo> StudioFiles::target(const QString &path) const
 {
-    waitFor(path);
-    return path.contains(QChar(0)) ? std::nullopt : infoOf(real(path), 0);
+    return look(path, 0);
 }
 
 QString StudioFiles::resolved(const QString &path) const
@@ -432,8 +504,7 @@ void StudioFiles::append(const QString &path, const QByteArray &bytes)
 {
     check(Call::Append, path);
     const Descriptor file(real(path), O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW, path);
-    struct stat before;
-    if (::fstat(file.fd, &before) != 0) failWith(errno, path);
+    const struct stat before = statusOf(file, path);
     try {
         writeAll(file, bytes, path);
     } catch (...) {
@@ -445,20 +516,33 @@ void StudioFiles::append(const QString &path, const QByteArray &bytes)
 void StudioFiles::replaceItem(const QString &path, const QString &with)
 {
     check(Call::Replace, path);
-    std::error_code error;
-    const auto found = std::filesystem::canonical(native(real(path)), error);
-    if (error) failWith(error.value(), path);
-    const QString target = QString::fromStdString(found.string());
-    takeOver(target, real(with));
-    if (::renameat2(AT_FDCWD, real(with).toUtf8().constData(), AT_FDCWD,
-                    target.toUtf8().constData(), RENAME_EXCHANGE) != 0)
-        failWith(errno, path);
-    syncFolder(folderOf(target));
+    takePlace(real(with), real(path), path);
+}
+
+bool StudioFiles::replaceExactly(const QString &path, const std::optional<QByteArray> &before,
+                                 const QString &with)
+{
+    check(Call::Replace, path);
+    const QString at = real(path);
+    if (!before) return renameToFree(real(with), at, path);
+    for (;;) {
+        if (const auto now = infoOf(at, AT_SYMLINK_NOFOLLOW); !now || !now->isFile()) return false;
+        const Descriptor there(at, O_RDONLY | O_NOFOLLOW, path);
+        if (::flock(there.fd, LOCK_EX) != 0) failWith(errno, path);
+        const struct stat asLocked = statusOf(there, path);
+        const bool isAsBefore = holdsExactly(there, *before, path);
+        // Whoever had the lock before has put another file here; others never ask for it.
+        struct stat now;
+        if (::lstat(at.toUtf8().constData(), &now) != 0 || !isSame(now, asLocked)) continue;
+        if (isAsBefore) takePlace(real(with), at, path);
+        return isAsBefore;
+    }
 }
 
 void StudioFiles::copy(const QString &from, const QString &to)
 {
     check(Call::Copy, from);
+    require(Need::Space, to);
     if (!exists(from)) throw failure(Kind::NotFound, from);
     if (exists(to)) throw failure(Kind::Exists, to);
     // Beside the target first, so that half a copy never carries its name.
@@ -473,9 +557,7 @@ void StudioFiles::copy(const QString &from, const QString &to)
         if (error) failWith(error.value(), to);
         takeOverAll(native(real(from)), native(real(part)));
         if (!folder) ::fsync(Descriptor(real(part), O_RDONLY, to).fd);
-        if (::renameat2(AT_FDCWD, real(part).toUtf8().constData(), AT_FDCWD,
-                        real(to).toUtf8().constData(), RENAME_NOREPLACE) != 0)
-            failWith(errno, to);
+        if (!renameToFree(real(part), real(to), to)) throw failure(Kind::Exists, to);
     } catch (const std::filesystem::filesystem_error &problem) {
         std::filesystem::remove_all(native(real(part)), error);
         failWith(problem.code().value(), from);
@@ -488,10 +570,9 @@ void StudioFiles::copy(const QString &from, const QString &to)
 void StudioFiles::move(const QString &from, const QString &to)
 {
     check(Call::Move, from);
+    require(Need::Change, to);
     if (volumeOf(from) != volumeOf(to)) throw failure(Kind::OtherVolume, from);
-    if (::renameat2(AT_FDCWD, real(from).toUtf8().constData(), AT_FDCWD,
-                    real(to).toUtf8().constData(), RENAME_NOREPLACE) != 0)
-        failWith(errno, errno == EEXIST ? to : from);
+    if (!renameToFree(real(from), real(to), from)) throw failure(Kind::Exists, to);
 }
 
 void StudioFiles::remove(const QString &path)
@@ -514,9 +595,6 @@ QString StudioFiles::trash(const QString &path)
     for (int count = 1;; ++count) {
         const QString target =
             bin + u'/' + name + (count == 1 ? QString() : ' ' + QString::number(count));
-        if (::renameat2(AT_FDCWD, real(path).toUtf8().constData(), AT_FDCWD,
-                        real(target).toUtf8().constData(), RENAME_NOREPLACE) == 0)
-            return target;
-        if (errno != EEXIST) failWith(errno, path);
+        if (renameToFree(real(path), real(target), path)) return target;
     }
 }

@@ -31,6 +31,13 @@ public:
 
     // What others do at that very moment.
     std::function<void(Call, const QString &path)> onCall;
+    // How all is whose path contains `part`, until the end of the subscription.
+    enum class State {
+        Full,     // nothing more can be written there
+        ReadOnly, // nothing can be changed
+        Closed,   // this account may not even look
+    };
+    [[nodiscard]] Subscription set(State state, const QString &part);
     // A drive or server that doesn't answer: calls on a path that contains `part` wait for the end
     // of the subscription. On the main thread they only warn, as it is the one that could end it.
     [[nodiscard]] Subscription stall(const QString &part);
@@ -53,6 +60,8 @@ public:
     void create(const QString &path, const QByteArray &bytes) override;
     void append(const QString &path, const QByteArray &bytes) override;
     void replaceItem(const QString &path, const QString &with) override;
+    bool replaceExactly(const QString &path, const std::optional<QByteArray> &before,
+                        const QString &with) override;
     void copy(const QString &from, const QString &to) override;
     void move(const QString &from, const QString &to) override;
     void remove(const QString &path) override;
@@ -82,6 +91,9 @@ private:
         FileError::Kind kind;
         int times, passes;
     };
+    enum class Need { Look, Change, Space };
+    void require(Need need, const QString &path) const;
+    std::optional<FileInfo> look(const QString &path, int flags) const;
     void waitFor(const QString &path) const;
     void check(Call call, const QString &path) const;
     QByteArray asItLands(const QString &path, QByteArray bytes);
@@ -90,6 +102,7 @@ private:
     Clock &m_clock;
     mutable QMutex m_lock;
     mutable QList<Fault> m_faults;
+    std::list<std::pair<State, QString>> m_states;
     QStringList m_damaged, m_stalled;
     mutable QWaitCondition m_answers;
     mutable std::atomic<int> m_heldUp = 0;

@@ -1,5 +1,5 @@
 #include "KestovanKit/Base/SafeWriter.h"
-#include "Fixtures/TestStudio.h"
+#include "Fixtures/SeveralMacs.h"
 
 using Step = ReplaceError::Step;
 using Call = StudioFiles::Call;
@@ -35,34 +35,27 @@ private Q_SLOTS:
         QCOMPARE(studio.get("/Users/anna/.Trash/Mix.ptx"), "fresh");
     }
 
-    void leavesTheFileOrTellsTheTruth_data()
+    void leavesTheFileAsItWas_data()
     {
         QTest::addColumn<int>("step");
-        QTest::addColumn<bool>("asBefore");
         QTest::addColumn<std::function<void(TestStudio &)>>("fault");
-        const auto row = [&](const char *name, Step step, bool asBefore,
-                             std::function<void(TestStudio &)> fault) {
-            QTest::newRow(name) << int(step) << asBefore << fault;
+        const auto row = [&](const char *name, Step step, std::function<void(TestStudio &)> fault) {
+            QTest::newRow(name) << int(step) << fault;
         };
-        row("changed meanwhile", Step::Changed, true, [this](auto &s) { s.put(song, "theirs"); });
-        row("unreadable", Step::Backup, true,
+        row("changed meanwhile", Step::Changed, [this](auto &s) { s.put(song, "theirs"); });
+        row("unreadable", Step::Backup,
             [](auto &s) { s.files.fail(Call::Read, "A/Mix", Kind::NoPermission); });
-        row("no backup", Step::Backup, true,
+        row("no backup", Step::Backup,
             [](auto &s) { s.files.fail(Call::Copy, "Mix", Kind::NoSpace); });
-        row("disk full", Step::Write, true,
+        row("disk full", Step::Write,
             [](auto &s) { s.files.fail(Call::Create, ".Mix.ptx", Kind::NoSpace); });
-        row("not swapped", Step::Write, true,
+        row("not swapped", Step::Write,
             [](auto &s) { s.files.fail(Call::Replace, "A/Mix", Kind::Other); });
-        row("lands damaged", Step::ReadBack, true, [](auto &s) { s.files.damage("A/Mix"); });
-        row("gone in that moment", Step::ReadBack, false, [](auto &s) {
-            s.files.fail(Call::Read, "A/.Mix", Kind::Other, 1, 1);
-            s.files.fail(Call::Replace, "A/Mix", Kind::Other, 1, 1);
-        });
+        row("lands damaged", Step::ReadBack, [](auto &s) { s.files.damage("A/Mix"); });
     }
-    void leavesTheFileOrTellsTheTruth()
+    void leavesTheFileAsItWas()
     {
         QFETCH(int, step);
-        QFETCH(bool, asBefore);
         QFETCH(std::function<void(TestStudio &)>, fault);
         TestStudio studio;
         SafeWriter writer(studio.mac);
@@ -74,13 +67,9 @@ private Q_SLOTS:
             QFAIL("it was replaced");
         } catch (const ReplaceError &error) {
             QCOMPARE(int(error.step), step);
-            QCOMPARE(error.asBefore, asBefore);
-            QCOMPARE(studio.get(song) == before, asBefore);
-            if (!asBefore) {
-                QVERIFY(error.text().contains(*error.backup));
-                QCOMPARE(studio.get(*error.backup), before);
-            }
+            QVERIFY(error.asBefore);
         }
+        QCOMPARE(studio.get(song), before);
         QCOMPARE(studio.files.list("/Users/anna/Documents/A", FileOps::Hidden::Show),
                  QStringList{"Mix.ptx"});
     }
@@ -100,6 +89,26 @@ private Q_SLOTS:
             if (calls <= moment) break;
             QCOMPARE(studio.get(song), "theirs");
         }
+    }
+
+    void whatSeveralMacsSaveAtOnceIsThereOrInABackup()
+    {
+        TestStudio studio;
+        SeveralMacs macs(studio);
+        studio.put(song, "start");
+        std::array<QSet<QByteArray>, 3> saved;
+        macs.save([&](size_t mac, int) {
+            const QByteArray before = studio.get(song), now = studio.system.uuid().toUtf8();
+            const SafeWriter &writer = macs.writers[mac];
+            if (failureOf([&] { writer.replace({song, before, now, ""}); }).isEmpty())
+                saved[mac] << now;
+        });
+        QSet<QByteArray> kept{studio.get(song)};
+        for (const SafeWriter &writer : macs.writers)
+            for (const auto &backup : writer.backups(song))
+                kept << studio.get(backup.path);
+        for (const auto &one : saved)
+            QCOMPARE(one - kept, QSet<QByteArray>());
     }
 
     void replacesAllOrNone()
@@ -142,14 +151,15 @@ private Q_SLOTS:
         TestStudio studio;
         SafeWriter writer(studio.mac);
         studio.put(song, "1");
-        const auto left = [&](int hours) {
-            return "/Users/anna/Documents/A/.Mix.ptx.kestovan-" +
-                   QString::number(studio.clock.now().addSecs(-3600 * hours).toSecsSinceEpoch()) +
-                   "-1";
-        };
-        const QString old = left(25), fresh = left(1);
-        studio.put(old, "half");
-        studio.put(fresh, "half");
+        const QString folder = "/Users/anna/Documents/A/", old = folder + ".Mix.ptx.kestovan-1",
+                      fresh = folder + ".Mix.ptx.kestovan-2";
+        for (const auto &[path, hours] : {std::pair(old, 25), {fresh, 1}}) {
+            studio.put(path, "half");
+            QFile file(studio.files.real(path));
+            QVERIFY(file.open(QIODevice::ReadWrite));
+            QVERIFY(file.setFileTime(studio.clock.now().addSecs(-3600 * hours),
+                                     QFileDevice::FileModificationTime));
+        }
         studio.files.fail(Call::Create, "A/.Mix", Kind::NoSpace);
         QCOMPARE(failureOf([&] { writer.swapIn(song, "2"); }),
                  "There isn't enough space on the disk for “Mix.ptx”.");
@@ -164,7 +174,7 @@ private Q_SLOTS:
         studio.put(song, "old");
         const QString link = "/Users/anna/Link.ptx";
         QVERIFY(QFile::link("Documents/A/Mix.ptx", studio.files.real(link)));
-        studio.files.fail(Call::Create, "Documents/A/.Link", Kind::NoSpace);
+        studio.files.fail(Call::Create, "Documents/A/.Mix", Kind::NoSpace);
         QVERIFY(!failureOf([&] { writer.replace({link, "old", "new", ""}); }).isEmpty());
         writer.replace({link, "old", "new", ""});
         QCOMPARE(studio.get(song), "new");

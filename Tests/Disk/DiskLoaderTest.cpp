@@ -253,9 +253,8 @@ private Q_SLOTS:
     {
         Desk desk;
         const auto before = desk.state();
-        desk.studio.files.fail(Call::Read, "Tools/.Pro Tools Prefs", FileError::Kind::Other, 1, 1);
-        desk.studio.files.fail(Call::Replace, "Tools/Pro Tools Prefs", FileError::Kind::Other, 1,
-                               1);
+        desk.studio.files.fail(Call::Replace, "PTCustomTags", Kind::NoSpace);
+        desk.studio.files.fail(Call::Replace, "Tools/Pro Tools Prefs", Kind::NoSpace, 1, 1);
         try {
             desk.load("Anna");
             QFAIL("it loaded");

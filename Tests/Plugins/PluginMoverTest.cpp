@@ -122,7 +122,24 @@ private Q_SLOTS:
         QCOMPARE(texts(result), QStringList{file + ": " + reason});
         QCOMPARE(studio.get(active("A.aaxplugin")), "a");
         QCOMPARE(studio.get(active("Sub/C.aaxplugin")), "c");
-        QVERIFY(!studio.files.exists(log));
+        QVERIFY(!PluginMover(studio.mac).lastBatch(log));
+    }
+
+    void movesCutShortCanBeTakenBack()
+    {
+        TestStudio studio;
+        PluginMover mover(studio.mac);
+        const QList<Move> moves{{"A.aaxplugin", true}, {"B.aaxplugin", true}};
+        for (const Move &move : moves)
+            studio.put(active(move.file), "");
+        // The Mac goes down right after the second move.
+        std::optional<PluginMover::Batch> known;
+        studio.files.onCall = [&](Call call, const QString &path) {
+            if (call == Call::Move && path == active("B.aaxplugin"))
+                known = PluginMover(studio.mac).lastBatch(log);
+        };
+        mover.move(moves, paths, log, false);
+        QCOMPARE(known->moves, moves);
     }
 
     void leavesAllAloneWhileProToolsIsOpen()

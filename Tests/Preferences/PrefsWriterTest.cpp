@@ -155,10 +155,12 @@ private Q_SLOTS:
             "Nothing was changed: ");
         row(
             "lands damaged", [](Desk &d) { d.studio.files.damage("Tools/Pro Tools Prefs"); },
-            "“Pro Tools Prefs” did not read back as written. The file was put back as it was.");
+            "Nothing was changed: “Pro Tools Prefs” did not read back as written.");
         row(
             "a later file fails",
-            [](Desk &d) { d.studio.files.fail(Call::Move, "PTCustomHotkeys", Kind::NoPermission); },
+            [](Desk &d) {
+                d.studio.files.fail(Call::Replace, "PTCustomHotkeys", Kind::NoPermission);
+            },
             "Nothing was changed: ");
     }
     void leavesTheFileAsItWas()
@@ -240,6 +242,15 @@ private Q_SLOTS:
         QVERIFY(!failureOf([&] { desk.writer.undo(undo); }).isEmpty());
         QVERIFY(desk.bytes() == loaded);
         QVERIFY(desk.studio.files.exists(desk.folder() + "PTCustomHotkeys.txt"));
+        // Or it says what isn't as it was.
+        desk.studio.files.fail(Call::Replace, "Fades 2", Kind::NoSpace);
+        desk.studio.files.fail(Call::Move, ".Trash", Kind::NoPermission);
+        const QString truth = failureOf([&] { desk.writer.undo(undo); });
+        QVERIFY2(truth.startsWith("There isn't enough space") &&
+                     truth.contains("“PTCustomHotkeys.txt” (its copy is “/Users/anna/.Trash/"),
+                 qPrintable(truth));
+        desk.studio.files.move("/Users/anna/.Trash/PTCustomHotkeys.txt",
+                               desk.folder() + "PTCustomHotkeys.txt");
 
         desk.backups.setKeepCount(1);
         desk.writer.undo(undo);

@@ -1,5 +1,5 @@
 #include "KestovanKit/Profiles/ProfileFile.h"
-#include "Fixtures/TestStudio.h"
+#include "Fixtures/SeveralMacs.h"
 #include "KestovanKit/Profiles/ProfileSync.h"
 
 using Call = StudioFiles::Call;
@@ -124,22 +124,69 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.get(anna), before);
     }
 
-    void mergesASaveThatComesDuringOurs()
+    void mergesASaveThatComesAtAnyMomentOfOurs()
+    {
+        for (int moment = 0;; ++moment) {
+            Desk desk;
+            const Profile read = desk.stored(anna, named("Anna"));
+            Profile ours = read, theirs = read;
+            ours.mapVersion = 7;
+            theirs.proToolsVersion = "2024.6";
+            int calls = 0;
+            bool later = false;
+            desk.studio.files.onCall = [&](Call, const QString &) {
+                if (calls++ != moment) return;
+                later = desk.read(anna).mapVersion == ours.mapVersion;
+                desk.studio.put(anna, encode(theirs));
+            };
+            desk.write(anna, ours, read);
+            desk.studio.files.onCall = {};
+            if (calls <= moment) break;
+            const Profile both = desk.read(anna);
+            QCOMPARE(both.proToolsVersion, theirs.proToolsVersion);
+            QVERIFY(later || both.mapVersion == ours.mapVersion);
+        }
+    }
+
+    void keepsWhatSeveralMacsChangeAtOnce()
     {
         Desk desk;
-        const Profile read = desk.stored(anna, named("Anna"));
-        Profile ours = read, theirs = read;
-        ours.mapVersion = 7;
-        theirs.proToolsVersion = "2024.6";
-        int saves = 1;
-        // Another Mac saves between our look at the file and its backup.
-        desk.studio.files.onCall = [&](Call call, const QString &) {
-            if (call == Call::Copy && std::exchange(saves, 0))
-                desk.studio.put(anna, encode(theirs));
+        SeveralMacs macs(desk.studio);
+        Profile start = named("Anna");
+        start.live.emplace();
+        std::array<Profile, 3> known;
+        known.fill(desk.stored(anna, start));
+        macs.save([&](size_t mac, int round) {
+            Profile changed = known[mac];
+            changed.live->insert(QString::number(mac) + '.' + QString::number(round), "on");
+            known[mac] = ProfileFile::write(macs.writers[mac], anna, changed, known[mac]);
+        });
+        const auto all = *desk.read(anna).live;
+        for (const Profile &one : known)
+            for (const QString &change : one.live->keys())
+                QVERIFY2(all.contains(change), qPrintable(change));
+    }
+
+    void neverWritesIntoAnotherFileThroughALink()
+    {
+        Desk desk;
+        const Profile profile = desk.stored(anna, named("Anna"));
+        const QString letter = "/Users/anna/Letter.txt", shared = "/Users/anna/Shared.kestovan";
+        desk.studio.put(letter, "Dear Ben");
+        desk.studio.put(shared, encode(profile));
+        const auto leadsTo = [&](const QString &file) {
+            desk.studio.files.remove(anna);
+            QVERIFY(QFile::link(desk.studio.files.real(file), desk.studio.files.real(anna)));
         };
-        desk.write(anna, ours, read);
-        QCOMPARE(desk.read(anna).proToolsVersion, theirs.proToolsVersion);
-        QCOMPARE(desk.read(anna).mapVersion, 7);
+        Profile changed = profile;
+        changed.name = "Ben";
+        leadsTo(letter);
+        QVERIFY(!failureOf([&] { desk.write(anna, changed, profile); }).isEmpty());
+        QVERIFY(!failureOf([&] { desk.write(anna, changed); }).isEmpty());
+        QCOMPARE(desk.studio.get(letter), "Dear Ben");
+        leadsTo(shared);
+        desk.write(anna, changed, profile);
+        QCOMPARE(desk.read(shared).name, "Ben");
     }
 
     void mergesWhatBothChanged_data()

@@ -325,20 +325,6 @@ private Q_SLOTS:
             "lands damaged", [](auto &s) { s.files.damage("Night Train.ptx"); },
             "Safety check failed: Night Train.ptx didn't read back as written, so the backup was "
             "put back.");
-        row(
-            "gone in that moment",
-            [](auto &s) {
-                s.files.fail(Call::Read, "Night Train/.Night Train.ptx", FileError::Kind::Other, 1,
-                             1);
-                s.files.fail(Call::Replace, "Night Train/Night Train.ptx", FileError::Kind::Other,
-                             1, 1);
-            },
-            "Safety check failed: Night Train.ptx didn't read back as written, and the backup "
-            "couldn't be put back. "
-            "It is “/Users/anna/Library/Application Support/Kestovan/Backups/Night Train.ptx "
-            "2025-03-14 10.26.53 · "
-            "before S6 editor”.",
-            false);
     }
     void refusesOrPutsBack()
     {

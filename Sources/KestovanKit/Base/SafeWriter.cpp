@@ -11,24 +11,13 @@ const QString originsName = QStringLiteral(".origins.json");
 constexpr qint64 longestRecord = 16 << 20;
 const QString separator = QStringLiteral(" · ");
 
-QString explain(ReplaceError::Step step, const QString &reason, bool asBefore,
-                const std::optional<QString> &backup)
+QString explain(ReplaceError::Step step, const QString &reason, bool asBefore)
 {
     using Step = ReplaceError::Step;
-    if (!asBefore && step != Step::ReadBack) return reason; // it names the files itself
-    switch (step) {
-    case Step::Changed:
-        return reason;
-    case Step::Backup:
-        return "Nothing was changed, because no backup could be made: " + reason;
-    case Step::Write:
-        return "Nothing was changed: " + reason;
-    case Step::ReadBack:
-        break;
-    }
-    if (asBefore) return reason + " The file was put back as it was.";
-    return reason + " It couldn't be put back." +
-           (backup ? " Its earlier contents are in “" + *backup + "”." : QString());
+    if (!asBefore || step == Step::Changed) return reason; // it names the files itself
+    return (step == Step::Backup ? "Nothing was changed, because no backup could be made: "
+                                 : "Nothing was changed: ") +
+           reason;
 }
 
 // The last date in the name: a label may hold anything, the file's own name may hold a date.
@@ -51,7 +40,7 @@ QString originalName(const QString &backupName)
 } // namespace
 
 ReplaceError::ReplaceError(Step step, QString reason, bool asBefore, std::optional<QString> backup)
-    : Failure(explain(step, reason, asBefore, backup)), step(step), reason(std::move(reason)),
+    : Failure(explain(step, reason, asBefore)), step(step), reason(std::move(reason)),
       asBefore(asBefore), backup(std::move(backup))
 {
 }
@@ -73,19 +62,10 @@ std::optional<QByteArray> SafeWriter::contents(const QString &path) const
     return m_mac.files.exists(path) ? std::optional(m_mac.files.read(path)) : std::nullopt;
 }
 
-bool SafeWriter::isAs(const QString &path, const std::optional<QByteArray> &before) const
+bool SafeWriter::isLink(const QString &path) const
 {
-    const bool there = m_mac.files.exists(path);
-    return there == before.has_value() && (!there || m_mac.files.holds(path, *before));
-}
-
-bool SafeWriter::isSurelyAs(const QString &path, const std::optional<QByteArray> &before) const
-{
-    try {
-        return isAs(path, before);
-    } catch (const FileError &) {
-        return false;
-    }
+    const auto info = m_mac.files.info(path);
+    return info && info->type == FileInfo::Type::Link;
 }
 
 // False: it couldn't be, or others have saved since.
@@ -95,7 +75,7 @@ bool SafeWriter::takeBack(const Request &request) const
         if (request.before)
             swapInFor(request.bytes, request.path, *request.before);
         else if (m_mac.files.holds(request.path, request.bytes))
-            m_mac.files.remove(request.path);
+            m_mac.files.trash(request.path); // others may save in this very moment
         else
             return false;
         return true;
@@ -115,7 +95,8 @@ void SafeWriter::refuseChanged(const Request &request) const
 {
     using Step = ReplaceError::Step;
     try {
-        if (isAs(request.path, request.before)) return;
+        if (m_mac.files.exists(request.path) && m_mac.files.holds(request.path, *request.before))
+            return;
     } catch (const FileError &error) {
         throw ReplaceError(Step::Backup, error.text(), true, {});
     }
@@ -124,9 +105,11 @@ void SafeWriter::refuseChanged(const Request &request) const
 
 SafeWriter::Receipt SafeWriter::replace(const Request &request) const
 {
-    refuseChanged(request);
     std::optional<QString> backup;
-    if (request.before) backup = copyFor(request);
+    if (request.before) {
+        refuseChanged(request);
+        backup = copyFor(request);
+    }
     swapInFor(request.before, request.path, request.bytes, backup);
     return {request.path, backup};
 }
@@ -135,19 +118,16 @@ void SafeWriter::swapInFor(const std::optional<QByteArray> &before, const QStrin
                            const QByteArray &bytes, const std::optional<QString> &backup) const
 {
     using Step = ReplaceError::Step;
-    bool readsBack = false;
     try {
         if (!before) m_mac.files.makePath(parentFolder(path));
-        SwapIn fresh(m_mac, path, bytes);
-        readsBack = fresh.readsBack();
-        if (readsBack && fresh.replaceOnly(before)) return;
+        // A person's own link stays.
+        const QString file = before ? m_mac.files.resolved(path) : path;
+        if (::swapInFor(m_mac, file, before, bytes)) return;
     } catch (const FileError &error) {
-        const bool asBefore = !readsBack || isSurelyAs(path, before);
-        throw ReplaceError(asBefore ? Step::Write : Step::ReadBack, error.text(), asBefore, backup);
+        const bool damaged = error.kind == FileError::Kind::Damaged;
+        throw ReplaceError(damaged ? Step::ReadBack : Step::Write, error.text(), true, backup);
     }
-    if (readsBack) throw hasChanged(path, backup);
-    throw ReplaceError(Step::ReadBack,
-                       "“" + lastComponent(path) + "” did not read back as written.", true, backup);
+    throw hasChanged(path, backup);
 }
 
 std::optional<QString> SafeWriter::copyFor(const Request &request) const
@@ -179,15 +159,21 @@ QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests
         for (qsizetype i = done.size(); i-- > 0;)
             if (!takeBack(requests[i])) left << done[i];
         if (left.isEmpty()) throw;
-        if (!error.asBefore) left << Receipt{requests[done.size()].path, error.backup};
-        QStringList names;
-        for (const Receipt &file : left)
-            names << "“" + lastComponent(file.path) + "”" +
-                         (file.backup ? " (its copy is “" + *file.backup + "”)" : "");
-        throw ReplaceError(ReplaceError::Step::Write,
-                           error.reason + " These couldn't be put back: " + names.join(", ") + ".",
-                           false, error.backup);
+        throw notPutBack(error, left);
     }
+}
+
+ReplaceError SafeWriter::notPutBack(const Failure &failure, const QList<Receipt> &left)
+{
+    const auto *error = dynamic_cast<const ReplaceError *>(&failure);
+    QStringList names;
+    for (const Receipt &file : left)
+        names << "“" + lastComponent(file.path) + "”" +
+                     (file.backup ? " (its copy is “" + *file.backup + "”)" : "");
+    return {ReplaceError::Step::Write,
+            (error ? error->reason : failure.text()) +
+                " These couldn't be put back: " + names.join(", ") + ".",
+            false, left.first().backup};
 }
 
 void SafeWriter::putBack(const Receipt &receipt, const QString &label, const BackUp &backUp) const
@@ -231,19 +217,33 @@ QString SafeWriter::copyInto(const QString &path, const QString &label, const QS
         const QString copy =
             name + time + (fitting.isEmpty() ? QString() : separator + fitting) + number;
         const QString target = folder + u'/' + copy;
-        if (m_mac.files.exists(target)) continue;
-        m_mac.files.copy(path, target);
-        // Two songs may both be called "Mix.ptx": the record tells whose copy this is.
-        if (auto known = readOrigins(folder)) {
-            int made = 0;
-            for (const Origin &other : std::as_const(*known))
-                made = std::max(made, other.made);
-            known->insert(copy, {path, made + 1});
-            for (const QString &name : known->keys())
-                if (!m_mac.files.exists(folder + u'/' + name)) known->remove(name);
-            swapIn(folder + u'/' + originsName, encode(*known));
+        try {
+            m_mac.files.copy(path, target);
+        } catch (const FileError &error) {
+            if (error.kind == FileError::Kind::Exists) continue;
+            throw;
         }
+        noteOrigin(folder, copy, path);
         return target;
+    }
+}
+
+// Two songs may both be called "Mix.ptx": the record tells whose copy this is. Where it can't be
+// written, the copy goes by its name.
+void SafeWriter::noteOrigin(const QString &folder, const QString &copy, const QString &path) const
+{
+    auto known = readOrigins(folder);
+    if (!known) return;
+    int made = 0;
+    for (const Origin &other : std::as_const(*known))
+        made = std::max(made, other.made);
+    known->insert(copy, {path, made + 1});
+    for (const QString &name : known->keys())
+        if (!m_mac.files.exists(folder + u'/' + name)) known->remove(name);
+    try {
+        swapIn(folder + u'/' + originsName, encode(*known));
+    } catch (const FileError &) {
+        // The copy itself is good.
     }
 }
 

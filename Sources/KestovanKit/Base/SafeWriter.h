@@ -11,13 +11,13 @@ public:
         Changed,  // it isn't what was read before; nothing was touched
         Backup,   // no good copy could be made; nothing was touched
         Write,    // the new contents couldn't be put in place; the file is as it was
-        ReadBack, // what was written didn't read back; see `asBefore`
+        ReadBack, // they didn't read back as written; the file is as it was
     };
     ReplaceError(Step step, QString reason, bool asBefore, std::optional<QString> backup);
 
     Step step;
     QString reason;
-    bool asBefore;                 // the file is as it was, checked by reading it
+    bool asBefore;                 // else some of several files couldn't be put back
     std::optional<QString> backup; // where its earlier contents lie
 };
 
@@ -65,6 +65,8 @@ public:
     // All or none: when one fails, those before it are put back, but for any that others have
     // saved since.
     QList<Receipt> replaceAll(const QList<Request> &requests) const;
+    // A failure that left these changed, each with where its earlier contents lie.
+    static ReplaceError notPutBack(const Failure &failure, const QList<Receipt> &left);
     // Brings back what a replacement replaced, itself backed up first with the label; a file
     // that was new goes to the Trash. Throws with the file as it was.
     void putBack(const Receipt &receipt, const QString &label, const BackUp &backUp = {}) const;
@@ -97,10 +99,9 @@ public:
 
     // Nothing when the file isn't there. Throws FileError.
     std::optional<QByteArray> contents(const QString &path) const;
+    bool isLink(const QString &path) const;
 
 private:
-    bool isAs(const QString &path, const std::optional<QByteArray> &before) const;
-    bool isSurelyAs(const QString &path, const std::optional<QByteArray> &before) const;
     bool takeBack(const Request &request) const;
     void refuseChanged(const Request &request) const;
     std::optional<QString> copyFor(const Request &request) const;
@@ -119,6 +120,7 @@ private:
     using Origins = QMap<QString, Origin>; // by the backups' names
     std::optional<Origins> readOrigins(const QString &folder) const;
     Origins origins(const QString &folder) const { return readOrigins(folder).value_or(Origins()); }
+    void noteOrigin(const QString &folder, const QString &copy, const QString &path) const;
     void noteMove(const QString &folder, const QString &from, const QString &to) const;
     QStringList sameFile(const QString &folder, const QString &path) const;
     bool isKept(const QString &backup) const;

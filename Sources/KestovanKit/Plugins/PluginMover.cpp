@@ -13,6 +13,12 @@ struct LogLine {
     QString file;
     bool toUnused = false;
 
+    // That move couldn't be made.
+    bool takesBack(const LogLine &other) const
+    {
+        return batch == other.batch && file == other.file && toUnused != other.toUnused;
+    }
+
     template <class Members>
     static void members(Members &m)
     {
@@ -43,26 +49,27 @@ bool passesLink(const FileOps &files, const QString &folder, const QString &file
 
 } // namespace
 
-// Nothing: it was moved.
-std::optional<QString> PluginMover::refusal(const Move &move, const PluginInventory::Paths &paths)
+std::optional<QString> PluginMover::refusal(const Move &move, const Ends &ends) const
 {
-    const QString &from = move.toUnused ? paths.plugIns : paths.unused;
-    const QString &to = move.toUnused ? paths.unused : paths.plugIns;
-    const QString source = from + u'/' + move.file, target = to + u'/' + move.file;
-    FileOps &files = m_mac.files;
-
-    if (!isBundlePath(move.file) || passesLink(files, from, move.file) ||
-        passesLink(files, to, move.file))
+    const FileOps &files = m_mac.files;
+    if (!isBundlePath(move.file) || passesLink(files, ends.from, move.file) ||
+        passesLink(files, ends.to, move.file))
         return "not a plug-in bundle";
-    if (!files.exists(source)) return "not in " + lastComponent(from);
-    if (files.exists(target))
-        return lastComponent(to) + " already has a copy - check both folders in Finder";
+    if (!files.exists(ends.from + u'/' + move.file)) return "not in " + lastComponent(ends.from);
+    if (files.exists(ends.to + u'/' + move.file))
+        return lastComponent(ends.to) + " already has a copy - check both folders in Finder";
+    return {};
+}
+
+std::optional<QString> PluginMover::failure(const Move &move, const Ends &ends)
+{
+    const QString target = ends.to + u'/' + move.file;
     try {
-        files.makePath(parentFolder(target));
-        files.move(source, target);
+        m_mac.files.makePath(parentFolder(target));
+        m_mac.files.move(ends.from + u'/' + move.file, target);
     } catch (const FileError &error) {
         if (error.kind != FileError::Kind::NoPermission) return error.text();
-        return "no permission to change " + lastComponent(from) +
+        return "no permission to change " + lastComponent(ends.from) +
                " (an administrator account is needed)";
     }
     return {};
@@ -74,39 +81,35 @@ PluginMover::Result PluginMover::move(const QList<Move> &moves, const PluginInve
     const QString batch = jsonDate(m_mac.clock.now()) + ' ' + m_mac.system.uuid().left(8);
     Result result{.batch = batch};
     for (const Move &move : moves) {
-        const auto reason = proToolsRunning || ProTools::isRunning(m_mac.workspace)
-                                ? QString("Pro Tools is open")
-                                : refusal(move, paths);
-        if (reason) {
-            result.failed << Failed{move.file, *reason};
-            continue;
+        const Ends ends =
+            move.toUnused ? Ends{paths.plugIns, paths.unused} : Ends{paths.unused, paths.plugIns};
+        auto reason = proToolsRunning || ProTools::isRunning(m_mac.workspace)
+                          ? QString("Pro Tools is open")
+                          : refusal(move, ends);
+        if (!reason) {
+            const bool logged = log && note(move, batch, *log);
+            reason = failure(move, ends);
+            if (reason && logged) note(move.back(), batch, *log);
+            if (!reason && !logged) result.unlogged << move;
         }
-        const bool ready = log && (!result.moved.isEmpty() || startLog(*log));
-        if (!ready || !appendLog(move, batch, *log)) result.unlogged << move;
-        result.moved << move;
+        if (reason)
+            result.failed << Failed{move.file, *reason};
+        else
+            result.moved << move;
     }
     return result;
 }
 
-bool PluginMover::startLog(const QString &log)
+bool PluginMover::note(const Move &move, const QString &batch, const QString &log)
 {
+    QByteArray line = encode(LogLine{batch, move.file, move.toUnused}, JsonStyle::Compact) + '\n';
     try {
         m_mac.files.makePath(parentFolder(log));
-        // A last line that was cut short must not swallow the first of these.
+        // A last line that was cut short must not swallow this one.
         const auto info = m_mac.files.target(log);
         if (info && info->size > 0 && m_mac.files.readPart(log, info->size - 1, 1) != "\n")
-            m_mac.files.append(log, "\n");
-        return true;
-    } catch (const FileError &) {
-        return false;
-    }
-}
-
-bool PluginMover::appendLog(const Move &move, const QString &batch, const QString &log)
-{
-    const LogLine line{batch, move.file, move.toUnused};
-    try {
-        m_mac.files.append(log, encode(line, JsonStyle::Compact) + '\n');
+            line.prepend('\n');
+        m_mac.files.append(log, line);
         return true;
     } catch (const FileError &) {
         return false;
@@ -119,7 +122,11 @@ std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log) con
     const auto bytes = Readable::file(m_mac.files, log, largestLog);
     for (const QByteArray &line : bytes.value_or(QByteArray()).split('\n')) {
         try {
-            lines << decode<LogLine>(line);
+            const auto next = decode<LogLine>(line);
+            if (!lines.isEmpty() && next.takesBack(lines.last()))
+                lines.removeLast();
+            else
+                lines << next;
         } catch (const JsonError &) {
             // Cut short or edited by hand: the others still count.
         }
@@ -136,6 +143,6 @@ std::optional<QList<PluginMover::Move>> PluginMover::undoMoves(const QString &lo
     auto last = lastBatch(log);
     if (!last) return {};
     for (Move &move : last->moves)
-        move.toUnused = !move.toUnused;
+        move = move.back();
     return last->moves;
 }

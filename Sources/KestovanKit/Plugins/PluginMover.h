@@ -9,6 +9,7 @@ public:
     struct Move {
         QString file; // as in RigPlugin
         bool toUnused = false;
+        Move back() const { return {file, !toUnused}; }
         bool operator==(const Move &) const = default;
     };
     struct Failed {
@@ -46,8 +47,8 @@ public:
 
     explicit PluginMover(const AnyThread &mac) : m_mac(mac) {}
 
-    // Each move by itself: one that is refused stays where it was and gives its reason. What is
-    // done is logged at once, so that a move cut short can be taken back.
+    // Each move by itself: one that is refused stays where it was and gives its reason. Each is
+    // logged right before, so that moves cut short can be taken back.
     Result move(const QList<Move> &moves, const PluginInventory::Paths &paths,
                 const std::optional<QString> &log, bool proToolsRunning);
     // Nothing when the log holds no move.
@@ -56,9 +57,13 @@ public:
     std::optional<QList<Move>> undoMoves(const QString &log) const;
 
 private:
-    std::optional<QString> refusal(const Move &move, const PluginInventory::Paths &paths);
-    bool startLog(const QString &log);
-    bool appendLog(const Move &move, const QString &batch, const QString &log);
+    struct Ends {
+        QString from, to; // folders
+    };
+    std::optional<QString> refusal(const Move &move, const Ends &ends) const;
+    // Moves it; nothing: it's done.
+    std::optional<QString> failure(const Move &move, const Ends &ends);
+    bool note(const Move &move, const QString &batch, const QString &log);
 
     const AnyThread m_mac;
 };

@@ -7,14 +7,6 @@
 
 static constexpr qint64 largestFile = 16 << 20;
 
-// Others can write to this folder: a link that they put there mustn't lead to a file of ours.
-static void swapInHere(const AnyThread &mac, const QString &path, const QByteArray &bytes)
-{
-    const auto there = mac.files.info(path);
-    if (there && there->type == FileInfo::Type::Link) mac.files.remove(path);
-    swapIn(mac, path, bytes);
-}
-
 RigsPackage RigsPackage::in(const AnyThread &mac, const QString &folder)
 {
     return {mac, folder + "/Rigs." + AppName::rigsExtension};
@@ -76,7 +68,7 @@ bool RigsPackage::write(const RigInventory &rig, bool force)
 {
     if (!force && holds(rig)) return false;
     m_mac.files.makePath(rigsFolder());
-    swapInHere(m_mac, rigPath(rig.id), encode(rig));
+    swapIn(m_mac, rigPath(rig.id), encode(rig));
     return true;
 }
 
@@ -92,7 +84,7 @@ RigsPackage::Settings RigsPackage::settings() const
 void RigsPackage::setSettings(const Settings &settings)
 {
     m_mac.files.makePath(m_path);
-    swapInHere(m_mac, m_path + "/settings.json", encode(settings));
+    swapIn(m_mac, m_path + "/settings.json", encode(settings));
 }
 
 void RigsPackage::remove(const QString &rig)

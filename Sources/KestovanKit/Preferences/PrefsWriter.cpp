@@ -174,15 +174,17 @@ void PrefsWriter::undo(const UndoInfo &info)
         for (const QString &path : made)
             aside.insert(path, m_writer.putAside(path, label));
         replace(std::move(requests), {});
-    } catch (...) {
+    } catch (const Failure &failure) {
+        QList<SafeWriter::Receipt> left;
         for (auto file = aside.begin(); file != aside.end(); ++file) {
             try {
                 m_mac.files.move(*file, file.key());
             } catch (const FileError &) {
-                // It lies there still; the first failure is the one to tell.
+                left << SafeWriter::Receipt{file.key(), *file};
             }
         }
-        throw;
+        if (left.isEmpty()) throw;
+        throw SafeWriter::notPutBack(failure, left);
     }
 }
 

@@ -23,7 +23,20 @@ Profile readable(const QByteArray &bytes)
     return decode<Profile>(bytes);
 }
 
-Profile store(SafeWriter &writer, const QString &path, const std::optional<QByteArray> &disk,
+// What a profile may replace: a link can lead to any file of the person's by now.
+std::optional<QByteArray> replaceable(const SafeWriter &writer, const QString &path)
+{
+    const auto bytes = writer.contents(path);
+    if (!bytes || !writer.isLink(path)) return bytes;
+    try {
+        decode<Profile>(*bytes);
+        return bytes;
+    } catch (const JsonError &) {
+        throw JsonError("“" + lastComponent(path) + "” leads to a file that isn't a profile.");
+    }
+}
+
+Profile store(const SafeWriter &writer, const QString &path, const std::optional<QByteArray> &disk,
               const Profile &profile)
 {
     const QByteArray bytes = encode(stamped(profile));
@@ -64,7 +77,7 @@ QJsonObject merged(const QJsonObject &disk, const QJsonObject &before, const QJs
 Profile writeMerged(SafeWriter &writer, const QString &path, const Profile &profile,
                     const Profile &before)
 {
-    const auto bytes = writer.contents(path);
+    const auto bytes = replaceable(writer, path);
     const QJsonObject disk = bytes ? objectIn(*bytes) : QJsonObject();
     if (disk.isEmpty()) return store(writer, path, bytes, profile);
     const QJsonObject both =
@@ -86,27 +99,37 @@ Profile ProfileFile::read(const FileOps &files, const QString &path)
     return decode<Profile>(files.read(path, largest));
 }
 
+std::optional<Profile> ProfileFile::add(const SafeWriter &writer, const QString &path,
+                                        const Profile &profile)
+{
+    try {
+        return store(writer, path, {}, profile);
+    } catch (const ReplaceError &error) {
+        if (error.step != ReplaceError::Step::Changed) throw;
+        return {};
+    }
+}
+
 Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile)
 {
-    return store(writer, path, writer.contents(path), profile);
+    return store(writer, path, replaceable(writer, path), profile);
 }
 
 Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile,
                            const Profile &before)
 {
-    for (int tries = 3; tries > 1; --tries) {
+    for (int tries = 1;; ++tries) {
         try {
             return writeMerged(writer, path, profile, before);
-        } catch (const ReplaceError &error) {
-            if (error.step != ReplaceError::Step::Changed) throw;
-        } // another Mac saved in this very moment: its changes are taken in, too
+        } catch (const ReplaceError &error) { // another Mac's save in this moment is taken in, too
+            if (error.step != ReplaceError::Step::Changed || tries == 20) throw;
+        }
     }
-    return writeMerged(writer, path, profile, before);
 }
 
 Profile ProfileFile::restore(SafeWriter &writer, const QString &path, Profile earlier)
 {
-    const auto disk = writer.contents(path);
+    const auto disk = replaceable(writer, path);
     // Copies elsewhere know the states since then: they must not pass for newer.
     const QJsonValue known = disk ? objectIn(*disk).value("versions") : QJsonValue();
     if (known.isArray()) earlier.versions = fromJson<QStringList>(known);

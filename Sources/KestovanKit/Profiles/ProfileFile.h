@@ -14,6 +14,8 @@ QString nameIn(const QString &path);
 // Throws FileError, or JsonError when it isn't a profile.
 Profile read(const FileOps &files, const QString &path);
 
+// Stores a new profile; nothing when there is a file already. Throws as `write` does.
+std::optional<Profile> add(const SafeWriter &writer, const QString &path, const Profile &profile);
 // Stores the profile with fresh hashes, and gives it as it is stored. What it replaces is backed
 // up where that can be done. Throws FileError, ReplaceError or JsonError.
 Profile write(SafeWriter &writer, const QString &path, const Profile &profile);

@@ -205,13 +205,14 @@ QCoro::Task<Saved> Library::add(Profile profile, QString folder)
     if (m_reachability.isOutOfReach(where))
         co_return Saved{Saved::Failed, {{}, profile}, cantReach(where)};
     const QString name = profileFileName(profile, m_common.mac.clock.zone());
-    const auto work = [where, name, profile, &files = m_common.mac.files,
-                       writer = m_common.writer]() mutable {
+    const auto work = [where, name, profile, writer = m_common.writer] {
         QString file = where + u'/' + name;
-        for (int count = 2; files.exists(file); ++count)
+        for (int count = 2;; ++count) {
+            if (const auto added = ProfileFile::add(writer, file, profile))
+                return StoredProfile{file, *added};
             file = where + u'/' + withoutExtension(name) + u' ' + QString::number(count) + u'.' +
                    AppName::profileExtension;
-        return StoredProfile{file, ProfileFile::write(writer, file, profile)};
+        }
     };
     try {
         const StoredProfile stored = co_await m_reachability.on(m_scope, where, work);
