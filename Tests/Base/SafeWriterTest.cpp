@@ -1,5 +1,6 @@
 #include "KestovanKit/Base/SafeWriter.h"
 #include "Fixtures/SeveralMacs.h"
+#include "KestovanKit/Base/TextRules.h"
 
 using Step = ReplaceError::Step;
 using Call = StudioFiles::Call;
@@ -72,6 +73,29 @@ private Q_SLOTS:
         QCOMPARE(studio.get(song), before);
         QCOMPARE(studio.files.list("/Users/anna/Documents/A", FileOps::Hidden::Show),
                  QStringList{"Mix.ptx"});
+    }
+
+    void tellsOfADiskThatTakesNothing()
+    {
+        using State = StudioFiles::State;
+        for (const State state : {State::Full, State::ReadOnly, State::Closed}) {
+            TestStudio studio;
+            SafeWriter writer(studio.mac);
+            studio.put(song, "old");
+            const QString fresh = parentFolder(song) + "/New.ptx";
+            {
+                const Subscription sick = studio.files.set(state, parentFolder(song));
+                QVERIFY(!failureOf([&] { writer.replace({song, "old", "new", ""}); }).isEmpty());
+                QVERIFY(!failureOf([&] { writer.replace({fresh, {}, "new", ""}); }).isEmpty());
+                QVERIFY(!failureOf([&] { writer.swapIn(song, "new"); }).isEmpty());
+                // What can't be looked at isn't gone.
+                QVERIFY(studio.files.exists(song));
+                QCOMPARE(studio.files.exists(fresh), state == State::Closed);
+            }
+            QCOMPARE(studio.get(song), "old");
+            QCOMPARE(studio.files.list(parentFolder(song), FileOps::Hidden::Show),
+                     QStringList{"Mix.ptx"});
+        }
     }
 
     void neverWritesOverWhatOthersSaveMeanwhile()

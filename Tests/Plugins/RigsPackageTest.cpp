@@ -1,6 +1,8 @@
 #include "KestovanKit/Plugins/RigsPackage.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Plugins/PluginMover.h"
 #include "Studio/Samples/RigSamples.h"
 
 using Call = StudioFiles::Call;
@@ -81,6 +83,30 @@ private Q_SLOTS:
             QVERIFY(package.write(mine));
             QCOMPARE(package.rigs().rigs, QList{mine});
         }
+    }
+
+    // Everybody in the studio can write to this folder.
+    void aLinkLeadsToNoFileOfYours()
+    {
+        TestStudio studio;
+        RigsPackage package(studio.mac, "/Users/anna/Rigs");
+        const QString mine = "/Users/anna/.zshrc", file = "A.aaxplugin";
+        const PluginInventory::Paths paths;
+        studio.put(mine, "mine");
+        studio.put(paths.plugIns + u'/' + file, "");
+        for (const QString &path :
+             {package.path() + "/settings.json", package.rigPath("a"), package.movesPath("a")}) {
+            studio.files.makePath(parentFolder(path));
+            QVERIFY(QFile::link(studio.files.real(mine), studio.files.real(path)));
+        }
+        package.write(rig("a", "A"));
+        package.setSettings({"a"});
+        const auto moved =
+            PluginMover(studio.mac).move({{file, true}}, paths, package.movesPath("a"), false);
+        QCOMPARE(moved.unlogged.size(), 1);
+        QCOMPARE(studio.get(mine), "mine");
+        QCOMPARE(package.rigs().rigs, QList{rig("a", "A")});
+        QCOMPARE(package.settings().referenceRig, "a");
     }
 
     void keepsTheOldFileWhenWritingFails()

@@ -8,14 +8,6 @@ namespace {
 
 using Step = ReplaceError::Step;
 
-// What became of a file that didn't read back as written.
-QString putBack(const ReplaceError &error, const QString &restored)
-{
-    if (error.asBefore) return ", so " + restored + " was put back.";
-    return ", and " + restored + " couldn't be put back. It is “" +
-           error.backup.value_or(QString()) + "”.";
-}
-
 QByteArray existing(const SafeWriter &writer, const QString &path)
 {
     const auto bytes = writer.contents(path);
@@ -67,8 +59,8 @@ SessionEditor::Written SessionEditor::write(const SafeWriter &writer, const Chan
                 name +
                 " changed on disk since it was opened here. Open it again, then make the changes.");
         if (error.step != Step::ReadBack) throw PrefsError::io(error.text());
-        throw PrefsError::damaged(name + " didn't read back as written" +
-                                  putBack(error, "the backup"));
+        throw PrefsError::damaged(name +
+                                  " didn't read back as written, so the backup was put back.");
     }
 }
 
@@ -85,7 +77,8 @@ SessionEditor::Written SessionEditor::revert(const SafeWriter &writer, const QSt
         throw PrefsError::io(error.text());
     } catch (const ReplaceError &error) {
         if (error.step != Step::ReadBack) throw PrefsError::io(error.text());
-        throw PrefsError::io(lastComponent(path) + " didn't read back as the backup" +
-                             putBack(error, "the file as it was before"));
+        throw PrefsError::io(
+            lastComponent(path) +
+            " didn't read back as the backup, so the file as it was before was put back.");
     }
 }
