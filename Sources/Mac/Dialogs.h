@@ -18,6 +18,7 @@ struct Question {
     int cancel = -1;     // what Escape and closing mean; -1: the last button
     QList<CheckBox> checkBoxes = {};
     std::optional<QString> field = {}; // a line of text to edit
+    bool aside = false;                // nothing waits for the answer; others go first
 };
 
 struct Answer {
@@ -52,7 +53,7 @@ public:
     virtual QCoro::Task<Answer> askFully(Scope &scope, Question question) = 0;
     virtual QCoro::Task<QStringList> open(Scope &scope, OpenPanel panel) = 0; // empty: cancelled
     virtual QCoro::Task<std::optional<QString>> save(Scope &scope, SavePanel panel) = 0;
-    virtual bool modalUp() const = 0;
+    virtual bool modalUp() const = 0; // other than what was asked aside
 
     // const int answer = co_await dialogs.ask(m_scope, {title, text, {"OK", "Cancel"}});
     QCoro::Task<int> ask(Scope &scope, Question question)

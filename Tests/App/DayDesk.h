@@ -126,6 +126,17 @@ struct DayDesk : ProfileDesk {
         return flipped;
     }
 
+    QSet<int> liveFlippedIn(const QByteArray &bytes) const
+    {
+        const PrefsFile prefs(bytes, maps.schema);
+        QSet<int> flipped;
+        for (int i = 0; i < options.size(); ++i) {
+            const auto &place = *options[i].prefs;
+            if (prefs.hex(place.spans[0]) == place.values[other(options[i])][0]) flipped << i;
+        }
+        return flipped;
+    }
+
     // In Pro Tools' own Preferences window and Options menu.
     void flip(int toggle)
     {

@@ -21,7 +21,7 @@ public:
 
     QCoro::Task<Answer> askFully(Scope &scope, Question question) override
     {
-        const auto turn = co_await m_turn.turn(m_clock, scope);
+        const auto turn = co_await m_turns[question.aside].turn(m_clock, scope);
         asked << question.title;
         const Reply reply = replies(question);
         co_await scope.wait([&](std::function<void()> resume) {
@@ -42,6 +42,6 @@ public:
 
 private:
     Clock &m_clock;
-    OneAtATime m_turn;
+    OneAtATime m_turns[2]; // what is asked aside lets others go first
     Event<> m_back;
 };

@@ -18,10 +18,14 @@ public:
     }
     int perform(quint64 element, const QString &action) override
     {
-        const auto since = playingSince.load();
         // Whoever looked just before it began may still finish.
-        if (m_studio.proTools.isPlaying() && m_studio.clock.steady() > since + 5s) ++presses;
+        if (isInTheMiddle()) ++presses;
         return m_screen->perform(element, action);
+    }
+    bool isInTheMiddle() const
+    {
+        return m_studio.proTools.isPlaying() && !m_studio.proTools.hangs &&
+               m_studio.clock.steady() > playingSince.load() + 5s;
     }
 
     std::atomic<Clock::Duration> playingSince = Clock::Duration(0);
@@ -33,11 +37,17 @@ private:
 };
 
 // One day, by its number always the same. Of the first toggles each person has flipped one, their
-// own; what they change themselves are the others. Chloe keeps her profile on a drive.
+// own; what they change themselves are the others, and the Options menu. Chloe keeps her profile on
+// a drive.
 class RandomDay {
 public:
-    explicit RandomDay(quint32 seed) : m_random(seed)
+    RandomDay(quint32 seed, bool faulty) : m_random(seed), m_faulty(faulty)
     {
+        m_ends = m_desk.studio.proTools.changed.subscribe([this] {
+            const bool ends = m_desk.studio.proTools.state() == StudioProgram::State::Quitting;
+            if (ends && !m_quits && m_watch->isInTheMiddle()) wrong("quit while it played");
+            if (!ends) m_quits = false;
+        });
         m_watch = std::make_shared<PressWatch>(m_desk.studio);
         m_desk.studio.proTools.screen = m_watch;
         m_desk.putSession(m_chloesSong, {"kestovan: Chloe"});
@@ -65,7 +75,11 @@ public:
             m_desk.pass(std::chrono::milliseconds(m_random.bounded(1, 25'000)));
             look();
         }
-        m_patient = true; // evening: everything is answered, and comes to its end
+        m_patient = true; // evening: everything works, is answered, and comes to its end
+        m_faulty = false;
+        m_desk.studio.proTools.hangs = false;
+        m_desk.studio.files.forgetFaults();
+        if (!hasDrive()) plugOrUnplug();
         for (int i = 0; i < 4; ++i) {
             m_desk.person.comesBack();
             answerProTools();
@@ -74,11 +88,12 @@ public:
         }
         for (int i = 0; i < 6 && m_desk.studio.proTools.state() != StudioProgram::State::Stopped;
              ++i) {
-            m_desk.studio.proTools.quit();
+            quit();
             answerProTools();
             m_desk.pass(40s);
             look();
         }
+        m_desk.pass(60s); // the last answers
         checkEnd();
         return m_wrong;
     }
@@ -100,14 +115,34 @@ private:
         const QString song =
             anyOf(QStringList{m_desk.annasSong, m_desk.bensSong, m_chloesSong, m_desk.jingle});
         const QString name = anyOf(people + QStringList{"Room Default"});
-        const int toggle = m_random.bounded(3, 6);
+        const int toggle = m_random.bounded(3, 6), option = m_random.bounded(3);
+        if (m_faulty && chance(6))
+            return {{"hangs",
+                     [this, &proTools] {
+                         proTools.hangs = true;
+                         m_recovers = m_desk.studio.clock.after(
+                             40s, [&proTools] { proTools.hangs = false; });
+                     }},
+                    {"crashes",
+                     [this, &proTools] {
+                         if (proTools.state() == StudioProgram::State::Stopped) return;
+                         m_changes.removeIf([](const Change &change) { return !change.written; });
+                         proTools.forceQuit();
+                     }},
+                    {"opens slowly", [&proTools] { proTools.openingTime = 30s; }},
+                    {"full disk", [this] {
+                         for (const char *part : {".kestovan", "Pro Tools Prefs"})
+                             m_desk.studio.files.fail(StudioFiles::Call::Replace, part,
+                                                      FileError::Kind::NoSpace, 2);
+                     }}};
         if (chance(6))
             return {{"a drive comes or goes", [this] { plugOrUnplug(); }},
                     {"somebody logs in", [this] { logIn(); }},
                     {"signs out", [&model] { model.run(model.signOut(), "Sign out"); }},
                     {"takes the load back", [&model] { model.undo(); }},
                     {"gives up waiting", [&model] { model.proTools.cancelTransportWaits(); }},
-                    {"follows sessions or not", [&model] {
+                    {"follows sessions or not", [this, &model] {
+                         m_changes.clear(); // nobody is asked any more
                          model.runFollower.applyWatchMode(!model.settings.watchSessions.value());
                      }}};
         const Event chooses{"chooses " + name, [&model, name] {
@@ -116,7 +151,7 @@ private:
         const Event starts{"starts with " + song, [&proTools, song] { proTools.start(song); }};
         if (proTools.state() == StudioProgram::State::Stopped) return {starts, starts, chooses};
         return {chooses,
-                {"quits", [&proTools] { proTools.quit(); }},
+                {"quits", [this] { quit(); }},
                 {"opens " + song, [&proTools, song] { proTools.start(song); }},
                 {"edits", [&proTools] { proTools.edit(); }},
                 {"saves", [&proTools] { proTools.saveSession(); }},
@@ -126,9 +161,58 @@ private:
                      proTools.play();
                  }},
                 {"stops", [&proTools] { proTools.stop(); }},
-                {"changes " + QString::number(toggle), [this, &proTools, toggle] {
-                     if (proTools.isRunning()) m_desk.flip(toggle);
+                {"changes " + QString::number(toggle),
+                 [this, &proTools, toggle] {
+                     if (proTools.isRunning()) change(toggle, false);
+                 }},
+                {"changes option " + QString::number(option), [this, &proTools, option] {
+                     if (proTools.isRunning()) change(option, true);
                  }}};
+    }
+    void quit()
+    {
+        m_quits = true;
+        m_desk.studio.proTools.quit();
+    }
+
+    // By somebody who works in a session of their own, and is to keep it.
+    struct Change {
+        QString who;
+        int number = 0;
+        bool isOption = false, flipped = false, written = false;
+    };
+    void change(int number, bool isOption)
+    {
+        const Standing standing = m_desk.model->signedIn.now();
+        m_changes.removeIf([&](const Change &other) {
+            return other.number == number && other.isOption == isOption;
+        });
+        isOption ? m_desk.flipOption(number) : m_desk.flip(number);
+        const bool isTheirs = standing.key && standing.current == standing.key;
+        if (isTheirs)
+            m_changes << Change{*standing.key, number, isOption, isFlipped(number, isOption)};
+    }
+    bool isFlipped(int number, bool isOption) const
+    {
+        const QByteArray memory = m_desk.studio.proTools.memoryBytes();
+        return (isOption ? m_desk.liveFlippedIn(memory) : m_desk.flippedIn(memory))
+            .contains(number);
+    }
+    // In their profile, or still in Pro Tools.
+    bool isThere(const Change &change) const
+    {
+        const QByteArray prefs = m_desk.studio.get(ProTools::defaultPrefs(m_desk.studio.places));
+        const Profile profile = ProfileFile::read(m_desk.studio.files, profileOf(change.who));
+        const auto holds = [&](const QSet<int> &flipped) {
+            return flipped.contains(change.number) == change.flipped;
+        };
+        return change.isOption
+                   ? holds(m_desk.liveFlippedIn(profile)) || holds(m_desk.liveFlippedIn(prefs))
+                   : holds(m_desk.flippedIn(profile)) || holds(m_desk.flippedIn(prefs));
+    }
+    QString profileOf(const QString &name) const
+    {
+        return name == "Chloe" ? m_chloes : m_desk.file(name);
     }
     void happens()
     {
@@ -156,6 +240,7 @@ private:
         if (m_desk.studio.proTools.state() != StudioProgram::State::Stopped) return;
         listen();
         m_accepted.clear();
+        m_changes.clear(); // and whatever was still asked
         m_desk.studio.system.login = m_desk.studio.clock.now();
         m_desk.startProgram();
     }
@@ -179,8 +264,8 @@ private:
     Person::Reply reply(const Question &question)
     {
         Person::Reply reply{anyOf(question.buttons)};
-        if (keeps(reply.button) && !isOwn(personIn(reply.button), m_desk.flippedInPrefs()))
-            reply.button.clear();
+        const QSet<int> held = m_desk.flippedIn(m_desk.studio.proTools.memoryBytes());
+        if (keeps(reply.button) && !isOwn(personIn(reply.button), held)) reply.button.clear();
         if (reply.button.contains("Create")) reply.button.clear();
         reply.after = std::chrono::milliseconds(m_random.bounded(200, 20'000));
         if (!m_patient && chance(6)) reply.after.reset();
@@ -198,6 +283,11 @@ private:
             m_accepted << std::pair(named.match(question.title + question.message).captured(1),
                                     m_told.size());
         if (keeps(button)) m_mayChange << personIn(button);
+        const QStringList givesUp{"Don't", "Ignore", "Revert"};
+        if (std::ranges::any_of(givesUp, [&](const QString &no) { return button.startsWith(no); }))
+            m_changes.removeIf([&](const Change &change) {
+                return change.who == personIn(question.title + question.buttons.join(' '));
+            });
     }
 
     // All that the program told, oldest first.
@@ -235,15 +325,36 @@ private:
         listen();
         for (const QString &name : people) {
             if (name == "Chloe" && !hasDrive()) continue;
-            const QString file = name == "Chloe" ? m_chloes : m_desk.file(name);
             const QSet<int> flipped =
-                m_desk.flippedIn(ProfileFile::read(m_desk.studio.files, file));
+                m_desk.flippedIn(ProfileFile::read(m_desk.studio.files, profileOf(name)));
             if (!isOwn(name, flipped)) wrong(name + " has another's preferences");
-            if (m_last.value(name, flipped) != flipped && !m_mayChange.contains(name))
+            if (m_last.value(name, flipped) != flipped && !m_mayChange.remove(name))
                 wrong(name + " changed without a word");
             m_last[name] = flipped;
         }
         if (m_watch->presses.exchange(0)) wrong("pressed while it played");
+        if (m_desk.studio.proTools.state() == StudioProgram::State::Stopped)
+            for (Change &change : m_changes)
+                change.written = true;
+        checkStatus();
+    }
+    // The status line says what is so, as the tab does.
+    void checkStatus()
+    {
+        const AppModel &model = *m_desk.model;
+        const QString status = model.messages.sessionStatus();
+        static const QRegularExpression followed(" → (\\w+): (.*)"),
+            changed("(\\d+) preferences? changed");
+        if (status.contains("will be loaded when") && !model.loading.waiting().load)
+            wrong("nothing waits: " + status);
+        const auto match = followed.match(status);
+        if (!match.hasMatch() || status.contains("restarting") || status.contains("kept")) return;
+        if (match.captured(1) != model.signedIn.now().current) return wrong("untrue: " + status);
+        const auto stored = model.library.storedProfile(match.captured(1));
+        if (!stored) return;
+        const QSet<int> now = m_desk.flippedInPrefs(), its = m_desk.flippedIn(stored->profile);
+        if (changed.match(status).captured(1).toInt() != ((now - its) + (its - now)).size())
+            wrong("untrue: " + status);
     }
     void checkEnd()
     {
@@ -257,6 +368,10 @@ private:
         if (const auto question = model.messages.pendingQuestion())
             wrong("still asked: " + *question);
         if (model.proTools.now().running) wrong("the quit wasn't seen");
+        for (const Change &change : m_changes)
+            if (!isThere(change))
+                wrong(change.who + " lost " + (change.isOption ? "option " : "preference ") +
+                      QString::number(change.number));
     }
     void wrong(const QString &what)
     {
@@ -276,21 +391,24 @@ private:
     Messages::Said m_heard;
     QStringList m_told;
     QList<std::pair<QString, qsizetype>> m_accepted;
-    bool m_patient = false;
+    QList<Change> m_changes;
+    Subscription m_ends, m_recovers;
+    bool m_faulty, m_patient = false, m_quits = false;
 };
 
 class RandomDaysTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
-    // KESTOVAN_DAY: the first. KESTOVAN_DAYS: how many; one alone tells its story.
+    // On every other day things go wrong. KESTOVAN_DAY: the first. KESTOVAN_DAYS: how many; one
+    // alone tells its story.
     void whateverHappens()
     {
         const int first = qEnvironmentVariableIntValue("KESTOVAN_DAY");
         const int days = qEnvironmentVariable("KESTOVAN_DAYS", "8").toInt();
         QStringList failed;
         for (int day = first; day < first + days; ++day) {
-            RandomDay random(day);
+            RandomDay random(day, day % 2);
             const QStringList wrong = random.run();
             if (!wrong.isEmpty() || days == 1)
                 qWarning().noquote() << "day" << day << '\n' << random.story().join(u'\n');

@@ -51,11 +51,11 @@ private Q_SLOTS:
         QCOMPARE(
             desk.takeAsked(),
             QStringList{"Pro Tools quit with 3 changed preferences and 2 changed live settings"});
-        QCOMPARE(desk.takeNotes(), (QStringList{"Updated “Anna”", "Loaded “Room Default”"}));
+        QCOMPARE(desk.takeNotes(), (QStringList{"Loaded “Room Default”", "Updated “Anna”"}));
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 1, 2, 3, 5}));
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), (QSet<int>{0, 1, 2}));
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
-        QCOMPARE(desk.model->messages.sessionStatus(), "Room reset to “Room Default”");
+        QCOMPARE(desk.model->messages.sessionStatus(), "Saved Pro Tools' preferences to “Anna”");
 
         // Ben works in Anna's session as himself; it stays hers, and nobody's profile changes.
         const QByteArray annas = studio.get(desk.file("Anna")), bens = studio.get(desk.file("Ben"));

@@ -85,6 +85,31 @@ private Q_SLOTS:
         QVERIFY(!sheets.modalUp());
     }
 
+    void whatIsAskedAsideLetsOthersGoFirst()
+    {
+        TestStudio studio;
+        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background);
+        QStringList answers;
+        const auto ask = [](Sheets &sheets, Scope &scope, Question question,
+                            QStringList &answers) -> QCoro::Task<> {
+            co_await sheets.askFully(scope, question);
+            answers << question.title;
+        };
+        QWidget window;
+        present(window);
+        Scope scope;
+        ask(sheets, scope, {.title = "Save?", .buttons = {"OK"}, .aside = true}, answers);
+        QCOMPARE(sheet()->windowTitle(), "Save?");
+        QVERIFY(!sheets.modalUp());
+        ask(sheets, scope, {.title = "Switch?", .buttons = {"OK"}}, answers);
+        QVERIFY(sheets.modalUp());
+        for (const char *title : {"Switch?", "Save?"}) {
+            QTRY_VERIFY(sheet() && sheet()->windowTitle() == title);
+            sheet()->close();
+        }
+        QCOMPARE(answers, (QStringList{"Switch?", "Save?"}));
+    }
+
     void panelsBrowseTheStudio()
     {
         TestStudio studio;

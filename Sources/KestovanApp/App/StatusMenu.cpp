@@ -55,9 +55,8 @@ QList<Action> switchQuestion(AppModel &model)
 
 QList<Action> waitingLoad(AppModel &model, const Waiting &waiting)
 {
-    if (!waiting.load)
-        return {divider, heading("Restarting Pro Tools to save favorites and shortcuts…")};
-    const QString name = loadLabel(waiting.load->load);
+    if (!waiting.load) return {divider, heading("Restarting Pro Tools…")};
+    const QString name = loadLabel(*waiting.load);
     return {divider,
             heading(waiting.restart ? "Restarting Pro Tools to load " + name + "…"
                                     : name + " will be loaded when Pro Tools quits"),
@@ -287,8 +286,13 @@ QString statusLine(const AppModel &model)
     if (!run.session) return "Pro Tools is open - no session";
     const QString session = quoted(run.session->name());
     const auto followed = model.sessions.now();
-    if (!followed || !followed->marker)
-        return session + " - no " + SessionFile::markerPrefix + " marker";
+    if (!run.session->opened) return "Opening " + session + "…";
+    if (!followed || !followed->decided) return session + " - its marker isn't read yet";
+    if (!followed->marker)
+        return session +
+               (followed->markers.isEmpty()
+                    ? " - no " + SessionFile::markerPrefix + " marker"
+                    : " - markers for " + QString::number(followed->markers.size()) + " profiles");
     const QString marker = quoted(*followed->marker);
     if (followed->guestOf)
         return "Guest in " + session + " (marker " + marker + ") - nothing loaded";

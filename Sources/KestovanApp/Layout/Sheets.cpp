@@ -39,6 +39,8 @@ public:
         return sheet;
     }
 
+    bool isAside() const override { return m_question.aside; }
+
 private:
     void press(int button)
     {
@@ -79,19 +81,27 @@ Scope::Wait Sheets::answer(Scope &scope, Asked &asked)
 {
     return scope.wait([this, &asked](std::function<void()> resume) {
         asked.resume = std::move(resume);
-        m_asked.push_back(&asked);
+        const auto place =
+            asked.isAside() ? m_asked.end() : std::ranges::find_if(m_asked, &Asked::isAside);
+        if (place != m_asked.end() && place == m_asked.begin()) takeDown(**place);
+        m_asked.insert(place, &asked);
         showNext();
         return Subscription([this, &asked] {
-            if (SheetView *view = asked.view()) {
-                view->disconnect(&m_context);
-                view->setEnabled(false); // a late key would reach what is gone
-                view->hide();
-                view->deleteLater(); // it may be the one that is answering
-            }
+            takeDown(asked);
             m_asked.remove(&asked);
             QMetaObject::invokeMethod(&m_context, [this] { showNext(); }, Qt::QueuedConnection);
         });
     });
+}
+
+void Sheets::takeDown(Asked &asked)
+{
+    SheetView *view = asked.takeView();
+    if (!view) return;
+    view->disconnect(&m_context);
+    view->setEnabled(false); // a late key would reach what is gone
+    view->hide();
+    view->deleteLater(); // it may be the one that is answering
 }
 
 void Sheets::showNext()

@@ -23,7 +23,7 @@ public:
     QCoro::Task<Answer> askFully(Scope &scope, Question question) override;
     QCoro::Task<QStringList> open(Scope &scope, OpenPanel panel) override;
     QCoro::Task<std::optional<QString>> save(Scope &scope, SavePanel panel) override;
-    bool modalUp() const override { return !m_asked.empty(); }
+    bool modalUp() const override { return !m_asked.empty() && !m_asked.front()->isAside(); }
 
     struct Disk {
         FileOps &files;
@@ -37,12 +37,14 @@ public:
     public:
         virtual ~Asked() = default;
         virtual Sheet sheet() = 0;
+        virtual bool isAside() const { return false; }
         void show(SheetView *view)
         {
             m_view = view;
             draw();
         }
         SheetView *view() const { return m_view; }
+        SheetView *takeView() { return std::exchange(m_view, {}); }
         std::function<void()> resume;
 
     protected:
@@ -64,8 +66,9 @@ public:
 private:
     Scope::Wait answer(Scope &scope, Asked &asked);
     void showNext();
+    void takeDown(Asked &asked);
 
     const Disk m_disk;
-    std::list<Asked *> m_asked; // the first is on the screen
+    std::list<Asked *> m_asked; // the first is on the screen; the last are asked aside
     QObject m_context;
 };

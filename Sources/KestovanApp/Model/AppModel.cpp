@@ -10,14 +10,14 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
     : Common(mac, std::move(asShipped)), signedIn(*this), library(*this, signedIn),
       drives(*this, signedIn, library), prefs(*this, library), window(*this, prefs),
       live(*this, library, prefs), surfaces(*this, library), finder(*this, library),
-      rigs(*this, library, prefs), changes(prefs, live, surfaces),
-      capture(*this, signedIn, library, prefs, live, rigs),
+      rigs(*this, library, prefs), capture(*this, signedIn, library, prefs, live, rigs),
+      changes(*this, library, prefs, live, surfaces, capture),
       loading(*this, signedIn, library, drives, prefs, live, surfaces),
       current(*this, signedIn, library, drives, prefs, live, surfaces, finder, changes, capture,
               loading),
       draft(*this, signedIn, library, prefs, live, loading),
-      sessions(*this, signedIn, library, drives, prefs, window, live, surfaces, capture, loading,
-               current),
+      sessions(*this, signedIn, library, drives, prefs, window, live, surfaces, changes, capture,
+               loading, current),
       room(*this, signedIn, library, prefs, live, capture, loading, current, sessions),
       runFollower(*this, signedIn, library, prefs, window, live, rigs, changes, capture, loading,
                   current, sessions, room),
@@ -171,6 +171,7 @@ void AppModel::profileRenamed(const ProfileRef &from, const ProfileRef &to)
 {
     signedIn.renamed(from.name, to.name);
     capture.renamed(from, to);
+    changes.renamed(from, to);
     loading.renamed(from, to);
     current.renamed(from, to);
     sessions.renamed(from, to);

@@ -48,8 +48,8 @@ public:
     Surfaces surfaces;
     FinderWindows finder;
     Rigs rigs;
-    Changes changes;
     Capture capture;
+    Changes changes;
     Loading loading;
     CurrentProfile current;
     Draft draft;

@@ -119,7 +119,7 @@ private Q_SLOTS:
         desk.model.prefs.reload();
         profile.live = {{"loopPlayback", "off"}};
         QVERIFY(live.liveDifferences(profile).isEmpty());
-        QCOMPARE(live.liveChangesAtQuit(profile), QStringList{"loopPlayback"});
+        QCOMPARE(live.liveChangesAtQuit(profile).keys(), QStringList{"loopPlayback"});
     }
 };
 

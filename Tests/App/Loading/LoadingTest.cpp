@@ -35,7 +35,7 @@ private Q_SLOTS:
         const Waiting waiting = desk.takeAtQuit();
         QCOMPARE(waiting.restart, std::optional(Restart{desk.song}));
         QCOMPARE(desk.inPrefs(), desk.other);
-        desk.studio.await(desk.model.loading.run(waiting.load->load, true));
+        desk.studio.await(desk.model.loading.run(*waiting.load, true));
         QCOMPARE(desk.inPrefs(), desk.wanted);
         QCOMPARE(desk.studio.notifications.posted.last().body,
                  "Pro Tools is reopening with “Anna”'s settings.");
@@ -65,7 +65,9 @@ private Q_SLOTS:
         std::get<ProfileRef>(other.source).name = "Ben";
         desk.studio.await(loading.carryOut(other, How::AtQuit));
         const Before before{.current = "Ben"};
-        desk.studio.await(loading.carryOut(desk.load(), How::AtQuit, before));
+        LoadRequest load = desk.load();
+        load.before = before;
+        desk.studio.await(loading.carryOut(load, How::AtQuit));
         QCOMPARE(desk.model.messages.sessionStatus(),
                  "“Anna” will be loaded when Pro Tools quits (instead of “Ben”)");
 

@@ -29,15 +29,6 @@ private Q_SLOTS:
         QCOMPARE(now->differences(anna), (Differences{1, {now->displayTitle(setting)}}));
         QCOMPARE(desk.prefs.suggestedTicks(anna), QSet<QString>{setting.label});
 
-        // What its person left so isn't brought up again, until either side is another.
-        const Settled left{desk.prefs.now(), anna, {setting.label}};
-        QCOMPARE(now->differences(anna, &left).count, 0);
-        desk.change(setting.label, before);
-        desk.change(setting.label, otherValue(setting, before));
-        QCOMPARE(desk.prefs.compare()->differences(anna, &left).count, 0);
-        const Settled others{desk.prefs.now(), Profile(), {setting.label}};
-        QCOMPARE(desk.prefs.compare()->differences(anna, &others).count, 1);
-
         desk.settings.recallDefaults.set({{setting.label, Recall::Stored}});
         QCOMPARE(desk.prefs.compare()->differences(anna).count, 0);
         QVERIFY(desk.prefs.suggestedTicks(anna).isEmpty());

@@ -47,10 +47,10 @@ Notice waitingLoad(AppModel &model, const Waiting &waiting)
 {
     Notice notice{.text = {}, .symbol = "clock.arrow.circlepath", .tone = Tone::Attention};
     if (!waiting.load) {
-        notice.text = "Restarting Pro Tools to save favorites and shortcuts…";
+        notice.text = "Restarting Pro Tools…";
         return notice;
     }
-    const QString name = loadLabel(waiting.load->load);
+    const QString name = loadLabel(*waiting.load);
     notice.text = waiting.restart ? "Restarting Pro Tools to load " + name + "…"
                                   : name + " will be loaded when Pro Tools quits.";
     notice.actions = {{.title = "Cancel", .run = [&model] { model.loading.cancelQueuedApply(); }}};

@@ -11,7 +11,7 @@ EmptyState noPrefsYet(AppModel &model)
 {
     QString text = "Pro Tools builds fresh preferences when it opens and saves them when it quits.";
     if (const auto waiting = model.loading.waiting().load)
-        text += ' ' + loadLabel(waiting->load) + " is loaded into them when you quit it.";
+        text += ' ' + loadLabel(*waiting) + " is loaded into them when you quit it.";
     EmptyState state{"No Pro Tools preferences yet", "sparkles", text};
     if (!model.proTools.now().running)
         state.actions = {{.title = "Open Pro Tools", .run = [&model] { model.proTools.launch(); }}};

@@ -12,7 +12,7 @@ namespace {
 bool isPending(const AppModel &model, const QString &file)
 {
     const auto load = model.loading.waiting().load;
-    const auto *profile = load ? std::get_if<ProfileRef>(&load->load.source) : nullptr;
+    const auto *profile = load ? std::get_if<ProfileRef>(&load->source) : nullptr;
     return profile && profile->file == file;
 }
 

@@ -50,17 +50,18 @@ QCoro::Task<ScriptResult> Automation::handOver(QString file)
     if (!profile) co_return {false, "No profile at " + file};
     m_common.showing.open(Window::Main);
     const QString name = "“" + profile->profile.name + "”";
-    const LoadRequest load{.source = profile->ref(), .askFirst = true};
+    LoadRequest load{.source = profile->ref(), .askFirst = true};
     const How how = co_await m_loading.accept(load);
     if (how == How::No || !co_await setOptionsNow(profile->profile))
         co_return {false, "Load of " + name + " cancelled - nothing was changed"};
     const Before before = m_current.before();
+    load.before = before;
     m_current.clearWatchedProfile();
     m_current.make(profile->ref(), Because::Chosen);
     const auto &windows = profile->profile.finder;
     if (before.current == profile->profile.name && windows && windows->openOnLoad)
         arrangeFinder(profile->profile); // else it came with the new current profile
-    co_await m_loading.carryOut(load, how, before);
+    co_await m_loading.carryOut(load, how);
     co_return {true, name + " was handed over"};
 }
 

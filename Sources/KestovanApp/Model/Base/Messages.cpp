@@ -5,11 +5,27 @@
 
 Messages::Messages(Mac &mac) : m_mac(mac) {}
 
+QString Messages::sessionStatus() const
+{
+    const Line status = m_status;
+    return status ? (*status)() : QString();
+}
+
 void Messages::say(const QString &status)
 {
-    const QString before = m_status;
-    m_status = status;
-    const QString text = trimBlanks(status);
+    keepSaying([status] { return status; });
+}
+
+void Messages::keepSaying(std::function<QString()> status)
+{
+    keepSaying(std::make_shared<const std::function<QString()>>(std::move(status)));
+}
+
+void Messages::keepSaying(Line status)
+{
+    const QString before = sessionStatus();
+    m_status = std::move(status);
+    const QString text = trimBlanks(sessionStatus());
     QList<Said> recent = m_recent;
     if (text.isEmpty() || text == before || (!recent.isEmpty() && recent.first().text == text))
         return;
@@ -47,6 +63,7 @@ void Messages::showError(const QString &title, const QString &message)
 
 QCoro::Task<> Messages::tellLater(Question question)
 {
+    question.aside = true;
     co_await ask(m_scope, std::move(question));
 }
 
@@ -55,11 +72,11 @@ QCoro::Task<Answer> Messages::ask(Scope &scope, Question question)
     const auto attention = std::make_shared<Subscription>(m_mac.application.requestAttention());
     const int number = m_nextAsked++;
     const auto change = [this](const auto &change) {
-        QMap<int, QString> asked = m_asked;
+        QMap<int, Asked> asked = m_asked;
         change(asked);
         m_asked = asked;
     };
-    change([&](auto &asked) { asked.insert(number, question.title); });
+    change([&](auto &asked) { asked.insert(number, {question.title, question.aside}); });
     const std::weak_ptr<void> alive = m_scope.alive();
     const Subscription asked([alive, change, number] {
         if (!alive.expired()) change([number](auto &asked) { asked.remove(number); });
@@ -70,18 +87,21 @@ QCoro::Task<Answer> Messages::ask(Scope &scope, Question question)
 
 std::optional<QString> Messages::pendingQuestion() const
 {
-    const QMap<int, QString> asked = m_asked; // the dialogs show them in this order
-    return asked.isEmpty() ? std::nullopt : std::optional(asked.first());
+    const QList<Asked> asked = m_asked.value().values(); // the dialogs show them in this order
+    if (asked.isEmpty()) return {};
+    const auto first = std::ranges::find(asked, false, &Asked::aside);
+    return (first == asked.end() ? asked.first() : *first).title;
 }
 
 bool Messages::asks(const QString &title) const
 {
-    return m_asked.value().values().contains(title);
+    const QList<Asked> asked = m_asked.value().values();
+    return std::ranges::find(asked, title, &Asked::title) != asked.end();
 }
 
 bool Messages::isQuiet() const
 {
-    return m_asked.value().isEmpty() && !m_mac.dialogs.modalUp();
+    return std::ranges::all_of(m_asked.value().values(), &Asked::aside) && !m_mac.dialogs.modalUp();
 }
 
 QCoro::Task<> Messages::quiet(Scope &scope)

@@ -27,7 +27,9 @@ public:
         QString text;
         bool operator==(const Said &) const = default;
     };
-    QString sessionStatus() const { return m_status; }
+    using Line = std::shared_ptr<const std::function<QString()>>;
+    Line status() const { return m_status; }
+    QString sessionStatus() const;
     QList<Said> recentMessages() const { return m_recent; } // newest first, at most 50
     std::optional<QString> pendingQuestion() const;         // the one that is up
     bool asks(const QString &title) const;                  // or will, when its turn comes
@@ -35,6 +37,9 @@ public:
     void dismissAlert();
 
     void say(const QString &status);
+    // How things are: made anew whenever it is read; empty once that has ended.
+    void keepSaying(Line status);
+    void keepSaying(std::function<QString()> status);
     // An alert in the main window when it can't be posted.
     void notify(const QString &title, const QString &body, const QString &category = {});
     void showError(const QString &title, const QString &message);
@@ -42,7 +47,7 @@ public:
 
     // Once nothing else is asked. Throws Cancelled when the scope ends.
     QCoro::Task<Answer> ask(Scope &scope, Question question);
-    // Until nothing is asked and no sheet or panel is up.
+    // Until nothing is asked, other than aside, and no sheet or panel is up.
     QCoro::Task<> quiet(Scope &scope);
     bool isQuiet() const;
     // While somebody holds this, a load goes on that people wait for.
@@ -61,9 +66,14 @@ private:
     QCoro::Task<> tellLater(Question question);
 
     Mac &m_mac;
-    QProperty<QString> m_status;
+    QProperty<Line> m_status;
     QProperty<QList<Said>> m_recent;
-    QProperty<QMap<int, QString>> m_asked; // titles, in order
+    struct Asked {
+        QString title;
+        bool aside = false;
+        bool operator==(const Asked &) const = default;
+    };
+    QProperty<QMap<int, Asked>> m_asked; // in order
     int m_nextAsked = 0;
     QProperty<QList<Alert>> m_alerts;
     std::weak_ptr<void> m_loading;

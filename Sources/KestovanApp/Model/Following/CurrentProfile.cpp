@@ -31,6 +31,12 @@ std::optional<StoredProfile> CurrentProfile::watchedProfile() const
     return watched ? m_library.at(watched->profile.file) : std::nullopt;
 }
 
+bool CurrentProfile::isWatched(const ProfileRef &profile) const
+{
+    const auto watched = m_watched.value();
+    return watched && watched->profile.file == profile.file;
+}
+
 Differences CurrentProfile::differences() const
 {
     const auto watched = m_watched.value();
@@ -93,8 +99,8 @@ Before CurrentProfile::before() const
 {
     const auto waiting = m_loading.waiting().load;
     if (waiting && waiting->before) return *waiting->before;
-    return {m_signedIn.now().current, m_library.selectedFile(), m_watched,
-            m_common.messages.sessionStatus()};
+    const Standing now = m_signedIn.now();
+    return {now.current, now.key, m_library.selectedFile(), m_watched, m_common.messages.status()};
 }
 
 void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool undone)
@@ -106,9 +112,10 @@ void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool und
             current = stored ? stored->ref() : ProfileRef{.name = *name};
         }
         make(current, Because::PutBack);
+        m_signedIn.setKey(before->key);
         if (before->selected) m_library.select(*before->selected);
         m_watched = before->watched;
-        m_common.messages.say(before->status);
+        m_common.messages.keepSaying(before->status);
     }
     if (undone) dontAskAtQuit();
 }
@@ -134,9 +141,7 @@ void CurrentProfile::expect(int differences)
 QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
 {
     const Run then = m_common.proTools.now();
-    const auto live = profile.profile.live;
-    if (live && !live->isEmpty() && m_common.settings.autoApplyLive.value())
-        co_await m_live.applyLive(profile.profile, LiveSettings::AsSessionOpens);
+    co_await m_changes.loadLive(profile);
     const Run now = m_common.proTools.now();
     if (now.running && now.number != then.number) co_return false;
     m_library.select(profile.file);
@@ -161,9 +166,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile()
     m_drives.offerToRemember(stored->file);
     arrangeFinder(stored->file);
     m_prefs.reload();
-    LiveCounts live;
-    if (stored->profile.live && !stored->profile.live->isEmpty())
-        live = LiveCounts::of(co_await m_live.applyLive(stored->profile, LiveSettings::All));
+    const LiveCounts live = co_await m_changes.loadLive(*stored, LiveSettings::All);
     if (m_signedIn.now().current != name) co_return; // somebody else by now
     const int count = m_prefs.compare()->toLoad(stored->profile);
     // What was changed in Pro Tools since it started shows only once it quits.
@@ -215,19 +218,18 @@ QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> la
         for (const MergeEngine::Change &change : compared->loadable(plan))
             labels << change.setting.label;
 
-    const LoadRequest load{
+    LoadRequest load{
         .source = profile.ref(), .only = labels, .count = int(labels.size()), .how = chosen};
     const How how = co_await m_loading.accept(load);
     if (how == How::No) co_return;
     const auto current = m_signedIn.now().current;
-    std::optional<Before> before;
     if (whole && !(current && sameIgnoringCase(*current, profile.profile.name))) {
-        before = this->before();
+        load.before = before();
         make(profile.ref(), Because::Loaded);
     } else {
         arrangeFinder(profile.file);
     }
-    co_await m_loading.carryOut(load, how, before);
+    co_await m_loading.carryOut(load, how);
 }
 
 QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)

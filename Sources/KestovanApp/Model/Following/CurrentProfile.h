@@ -4,7 +4,6 @@
 #include "KestovanApp/Model/Loading/Capture.h"
 #include "KestovanApp/Model/Loading/Changes.h"
 #include "KestovanApp/Model/Loading/Loading.h"
-#include "KestovanApp/Model/Preferences/LiveNote.h"
 
 enum class Because { Chosen, Marker, Loaded, RoomReset, SignedOut, Deleted, PutBack };
 enum class PrefsAnswer { Load, Update, ViewChanges, Restart, AtQuit, DoneByHand, NotNow };
@@ -17,6 +16,7 @@ public:
                    FinderWindows &finder, Changes &changes, Capture &capture, Loading &loading);
 
     std::optional<Watched> watched() const { return m_watched; }
+    bool isWatched(const ProfileRef &profile) const;
     Differences differences() const; // of the watched profile
     bool hasKey() const;             // its person may keep changes in it
     // The person is to know, or to decide, about preferences.

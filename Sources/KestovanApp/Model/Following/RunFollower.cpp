@@ -18,10 +18,10 @@ void RunFollower::keepOrTell(const Waiting &lost)
 {
     if (!lost.load) return;
     if (lost.load->followsTrash)
-        m_loading.queueAfterTrash(lost.load->load);
+        m_loading.queueAfterTrash(*lost.load);
     else
         m_common.messages.showError(
-            loadLabel(lost.load->load) + " wasn't loaded",
+            loadLabel(*lost.load) + " wasn't loaded",
             "Pro Tools was reopened before its preferences could be written, so nothing was "
             "changed. Load it again - it will go in the next time Pro Tools quits.");
 }
@@ -29,11 +29,11 @@ void RunFollower::keepOrTell(const Waiting &lost)
 QCoro::Task<> RunFollower::becomeReady()
 {
     const Run then = m_common.proTools.now();
-    const QString before = m_common.messages.sessionStatus();
+    const Messages::Line before = m_common.messages.status();
     co_await m_common.proTools.whenProToolsReady(m_scope, "reading its menus");
     if (m_common.proTools.now().number != then.number) co_return;
     if (m_common.messages.sessionStatus().startsWith("Waiting for Pro Tools to finish starting"))
-        m_common.messages.say(before);
+        m_common.messages.keepSaying(before);
     co_await m_live.refreshLive();
 }
 
@@ -47,7 +47,6 @@ QCoro::Task<> RunFollower::proToolsLaunched()
                                     "Pro Tools was started again first. Nothing was changed.");
     }
     m_signedIn.setKey({});
-    m_signedIn.forgetRun();
     m_capture.forgetAtQuit();
     m_sessions.forgetRun();
     m_ending = false;
@@ -115,22 +114,17 @@ QCoro::Task<> RunFollower::quitWork(Run quit)
     co_await m_capture.updateAtQuit();
     if (isOver()) co_return;
     m_ending = false;
+    const Waiting waiting = m_loading.take();
     if (const auto trash = m_trash.value()) {
         m_trash = std::nullopt;
-        co_await performTrash(*trash, m_loading.take());
+        m_changes.asked();
+        co_await performTrash(*trash, waiting);
         co_return;
     }
     m_prefs.keepVersionSample();
-    if (co_await m_capture.offerUpdateForNewVersion()) m_current.clearWatchedProfile();
-    if (isOver()) co_return;
-    co_await offerToLeavers(m_loading.waiting(), quit);
-    if (isOver()) co_return;
-    if (co_await continueLoad(m_loading.take(), quit)) co_return;
-    const auto watched = m_current.watched();
-    if (m_common.settings.watchSessions.value() && watched &&
-        !co_await offerChanges(*watched, quit))
-        co_return; // the room would lose them
-    if (isOver()) co_return;
+    m_common.messages.start(m_scope, offerAll(offers(waiting), quit),
+                            "Couldn't save what was changed");
+    if (co_await continueLoad(waiting, quit) || isOver()) co_return;
     const bool skip = std::exchange(m_skipRoomOnce, false);
     if (skip || !m_common.settings.loadRoomAtQuit.value()) co_return;
     co_await m_room.resetRoomAtQuit();
@@ -140,136 +134,11 @@ QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting, Run quit)
 {
     if (!waiting.load && !waiting.restart) co_return false;
     if (waiting.load) {
-        const LoadRequest &load = waiting.load->load;
-        const auto *profile = std::get_if<ProfileRef>(&load.source);
-        const auto watched = m_current.watched();
-        if (profile && watched && watched->profile.file == profile->file)
-            m_current.clearWatchedProfile();
-        co_await m_loading.run(load, waiting.restart.has_value());
+        const auto *profile = std::get_if<ProfileRef>(&waiting.load->source);
+        if (profile && m_current.isWatched(*profile)) m_current.clearWatchedProfile();
+        co_await m_loading.run(*waiting.load, waiting.restart.has_value());
     }
     if (waiting.restart && m_common.proTools.still(quit))
         m_common.proTools.launch(waiting.restart->session);
-    co_return true;
-}
-
-// Somebody else's preferences come next, or somebody else works here now.
-QCoro::Task<> RunFollower::offerToLeavers(Waiting waiting, Run quit)
-{
-    m_prefs.reload();
-    const auto watched = m_current.watched();
-    const QStringList worked = m_signedIn.now().worked;
-    for (const QString &name : worked) {
-        const auto profile = m_library.storedProfile(name);
-        const bool isCurrent = profile && watched && watched->profile.file == profile->file;
-        // All that their profile lacks is asked about together; or they only came to load it.
-        if (!profile || (isCurrent && (!waiting.load || name != worked.first()))) continue;
-        const Unkept changed = m_changes.unkept(*profile, true);
-        if (changed.prefs.isEmpty()) continue;
-        const QSet<QString> labels(changed.prefs.begin(), changed.prefs.end());
-        const QString what =
-            quitOnlyLabels().contains(labels) ? "favorites and shortcuts" : "preferences";
-        const Answer answer = co_await m_common.messages.ask(
-            m_scope, Questions::saveChanged(what.left(1).toUpper() + what.mid(1),
-                                            profile->profile.name, changed.titles));
-        if (!m_common.proTools.still(quit)) co_return;
-        if (!Questions::yes(answer))
-            m_changes.leave(*profile, changed);
-        else
-            co_await m_capture.savePrefs(
-                *profile, labels,
-                Capture::Note{"Saved " + what + " to " + quoted(profile->profile.name),
-                              "Changed: " + changed.titles.join(", ") + "."},
-                changed.from);
-    }
-}
-
-// "3 changed preferences and 1 changed live setting"
-static QString changesText(int prefs, qsizetype eucon, qsizetype live)
-{
-    QStringList what;
-    if (prefs) what << counted(prefs, "changed preference");
-    if (eucon) what << counted(eucon, "changed EuControl setting");
-    if (live) what << counted(live, "changed live setting");
-    return what.join(" and ");
-}
-
-QCoro::Task<bool> RunFollower::offerChanges(Watched watched, Run quit)
-{
-    const auto profile = m_library.at(watched.profile.file);
-    if (!profile) co_return true;
-    m_prefs.reload();
-    if (!m_prefs.now()->file) co_return true;
-    const QString name = profile->profile.name;
-    const Unkept changed = m_changes.unkept(*profile, !watched.askAtQuit);
-    if (watched.created) // it began as Pro Tools was: so it goes on
-        co_return co_await keepChanges(*profile, {Questions::AtQuitAnswer::Update}, changed);
-    const auto tell = [&](const QString &what, qsizetype count) {
-        m_common.messages.say(what + (count == 1 ? " differs from " : " differ from ") +
-                              quoted(name));
-    };
-    const int prefs = int(changed.prefs.size() + changed.eucon), live = int(changed.live.size());
-    if (!prefs && !live) {
-        if (const int left = m_prefs.compare()->differences(profile->profile).count)
-            tell(counted(left, "preference"), left);
-        else
-            m_common.messages.say("Pro Tools matches " + quoted(name));
-        m_current.clearWatchedProfile();
-        co_return true;
-    }
-    m_current.expect(prefs);
-    QStringList parts;
-    if (prefs) parts << counted(prefs, "preference");
-    if (live) parts << counted(live, "live setting");
-    tell(parts.join(" and "), prefs + live);
-    if (!m_current.hasKey()) co_return true;
-
-    const auto room =
-        m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;
-    const Questions::QuitFacts facts{
-        .profile = name,
-        .prefs = prefs,
-        .live = live,
-        .what = changesText(int(changed.prefs.size()), changed.eucon, live),
-        .room = room ? std::optional(room->profile.name) : std::nullopt,
-        .manualChangesDone = watched.manualChangesDone};
-    const auto answer = Questions::quitChangesAnswer(
-        co_await m_common.messages.ask(m_scope, Questions::quitChanges(facts)), facts);
-    if (!m_common.proTools.still(quit)) co_return true;
-    co_return co_await keepChanges(*profile, answer, changed);
-}
-
-QCoro::Task<bool> RunFollower::keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
-                                           Unkept changed)
-{
-    const QString name = quoted(profile.profile.name);
-    const bool prefs = !changed.prefs.isEmpty() || changed.eucon;
-    if (answer.what == Questions::AtQuitAnswer::Ignore) {
-        m_changes.leave(profile, changed);
-        m_current.keepWatching();
-        co_return true;
-    }
-    if (answer.what == Questions::AtQuitAnswer::Revert) {
-        if (prefs)
-            co_await m_current.answer(PrefsAnswer::Load);
-        else
-            m_current.clearWatchedProfile();
-        co_return true;
-    }
-    const bool takesLive = answer.live && !changed.live.isEmpty(),
-               takesPrefs = answer.prefs && prefs;
-    if (takesLive) {
-        const Saved saved = co_await m_live.saveLiveValues(profile, changed.live);
-        if (!saved) {
-            m_common.messages.showError("Couldn't update " + name, saved.why);
-            co_return false;
-        }
-        profile = saved.profile;
-        if (!takesPrefs)
-            m_common.messages.notify("Updated " + name,
-                                     "Saved " + counted(changed.live.size(), "live setting") + ".");
-    }
-    if (takesPrefs && !co_await m_capture.savePrefs(profile, changed.only, {}, changed.from))
-        co_return false;
-    m_current.clearWatchedProfile();
     co_return true;
 }

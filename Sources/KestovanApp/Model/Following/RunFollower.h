@@ -32,12 +32,19 @@ private:
     void keepOrTell(const Waiting &lost);
     // Each ends once Pro Tools has started again since that quit.
     QCoro::Task<> quitWork(Run quit);
-    QCoro::Task<> offerToLeavers(Waiting waiting, Run quit);
     QCoro::Task<bool> continueLoad(Waiting waiting, Run quit); // false: nothing waited
-    // False: what was to be kept couldn't be.
-    QCoro::Task<bool> offerChanges(Watched watched, Run quit);
-    QCoro::Task<bool> keepChanges(StoredProfile profile, Questions::AtQuitAnswer answer,
-                                  Unkept changed);
+    // What somebody may want to keep.
+    struct Offer {
+        Unkept changed;
+        std::optional<Questions::QuitFacts> facts = {}; // nothing: they leave
+        bool isAgreed = false;                          // already
+    };
+    QList<Offer> offers(const Waiting &waiting);
+    std::optional<Offer> offerTo(const Watched &watched);
+    QCoro::Task<> offerAll(QList<Offer> offers, Run quit);
+    QCoro::Task<> ask(Offer offer, Run quit);
+    std::pair<QString, QStringList> told(const Unkept &changed) const;
+    void tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer);
     QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});
     QCoro::Task<QString> startAfterTrash(LoadRequest load);
     bool isClosed() const;

@@ -70,9 +70,9 @@ QCoro::Task<> RunFollower::performTrash(TrashRequest request, Waiting waiting)
     if (request.start)
         load = LoadRequest{.source = *request.start};
     else if (waiting.load)
-        load = waiting.load->load;
+        load = waiting.load;
     if (request.start && waiting.load)
-        m_common.messages.say("Load of " + loadLabel(waiting.load->load) +
+        m_common.messages.say("Load of " + loadLabel(*waiting.load) +
                               " cancelled - nothing was changed");
     if (waiting.restart) {
         request.reopen = true;

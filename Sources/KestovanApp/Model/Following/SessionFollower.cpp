@@ -23,11 +23,11 @@ QStringList SessionFollower::Report::notes() const
 
 SessionFollower::SessionFollower(Common &common, SignedIn &signedIn, Library &library,
                                  Drives &drives, ProToolsPrefs &prefs, PrefsWindow &window,
-                                 LiveSettings &live, Surfaces &surfaces, Capture &capture,
-                                 Loading &loading, CurrentProfile &current)
+                                 LiveSettings &live, Surfaces &surfaces, Changes &changes,
+                                 Capture &capture, Loading &loading, CurrentProfile &current)
     : m_common(common), m_signedIn(signedIn), m_library(library), m_drives(drives), m_prefs(prefs),
-      m_window(window), m_live(live), m_surfaces(surfaces), m_capture(capture), m_loading(loading),
-      m_current(current)
+      m_window(window), m_live(live), m_surfaces(surfaces), m_changes(changes), m_capture(capture),
+      m_loading(loading), m_current(current)
 {
 }
 
@@ -184,11 +184,8 @@ QCoro::Task<> SessionFollower::noMarker(OpenSession session)
     if (current) status += " - " + quoted(*current) + " can't be updated from it";
     m_common.messages.say(status);
     const auto profile = current ? m_library.storedProfile(*current) : std::nullopt;
-    if (!profile || !m_common.settings.autoApplyLive.value() || !profile->profile.live ||
-        profile->profile.live->isEmpty())
-        co_return;
-    const auto live = liveNote(
-        LiveCounts::of(co_await m_live.applyLive(profile->profile, LiveSettings::AsSessionOpens)));
+    if (!profile) co_return;
+    const auto live = liveNote(co_await m_changes.loadLive(*profile));
     if (!live || !isStill(session)) co_return;
     // "loaded 2 live settings from “Anna” (1 couldn't be set)"
     const qsizetype brackets = live->indexOf(" (");
@@ -257,6 +254,16 @@ bool SessionFollower::isAway(const OpenSession &session, const QString &marker, 
     return true;
 }
 
+void SessionFollower::sayGuest(const OpenSession &session)
+{
+    m_common.messages.keepSaying([this, session] {
+        const auto now = m_now.value();
+        if (!now || !now->guestOf || !isStill(session)) return QString();
+        return m_signedIn.now().current.value_or(QString()) + " · guest in " + session.name() +
+               " (marker " + quoted(*now->guestOf) + ")";
+    });
+}
+
 QCoro::Task<> SessionFollower::workAsGuest(OpenSession session, QString marker)
 {
     const QString current = m_signedIn.now().current.value_or(QString());
@@ -265,8 +272,7 @@ QCoro::Task<> SessionFollower::workAsGuest(OpenSession session, QString marker)
         now.marker = marker;
         now.guestOf = marker;
     });
-    m_common.messages.say(current + " · guest in " + session.name() + " (marker " + quoted(marker) +
-                          ")");
+    sayGuest(session);
     const auto profile = m_library.storedProfile(marker);
     if (!profile && isAway(session, marker, true)) co_return;
     change([&](Followed &now) { now.question = SwitchQuestion{marker, current, !profile}; });
@@ -308,8 +314,7 @@ void SessionFollower::stayAsCurrentProfile()
     if (!now || !now->question) return;
     m_asking.reset();
     change([](Followed &now) { now.question.reset(); });
-    m_common.messages.say(now->question->current + " · guest in " + now->session.name() +
-                          " (marker " + quoted(now->question->marker) + ")");
+    sayGuest(now->session);
 }
 
 QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision)
@@ -328,10 +333,7 @@ QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision
             co_await createProfile(session, decision.marker, report);
         co_return;
     }
-    const auto live = profile->profile.live;
-    if (live && !live->isEmpty() && m_common.settings.autoApplyLive.value())
-        report.live = liveNote(LiveCounts::of(
-            co_await m_live.applyLive(profile->profile, LiveSettings::AsSessionOpens)));
+    report.live = liveNote(co_await m_changes.loadLive(*profile));
     if (isStill(session) && m_common.settings.profileOverridesSession.value())
         report.session = co_await m_window.applySessionStoredPrefs(profile->profile);
     if (isStill(session)) co_await finish(session, *profile, report);
@@ -356,17 +358,13 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
         co_await m_current.answer(PrefsAnswer::Restart);
         co_return;
     }
+    m_changes.works(profile); // who only came to load theirs has changed nothing
     const bool undone = m_loading.undoneIn(session, name);
-
-    QStringList parts;
-    for (const auto &note : {report.live, report.session})
-        if (note) parts << *note;
-    if (count) parts << counted(count, "preference") + " changed";
+    Outcome eucon{false, {}};
     if (!announced && !undone && !m_surfaces.changes(profile.profile).isEmpty()) {
         m_surfaces.forgetUndo();
-        const Outcome eucon = co_await m_surfaces.loadEuControl(profile.profile);
+        eucon = co_await m_surfaces.loadEuControl(profile.profile);
         if (!isStill(session)) co_return;
-        if (eucon.done) parts << "EuControl settings loaded";
     }
 
     if (count && undone) {
@@ -375,12 +373,30 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
                                      "again this session");
         co_return;
     }
-    m_common.messages.say(here + ": " +
-                          (parts.isEmpty() ? QString("everything matches") : parts.join(", ")));
+    sayFollowed(session, profile.file, report, eucon.done);
     if (count && !announced)
         co_await askAboutPrefs(session, profile, count, report.notes());
     else
         tell(session, profile, report);
+}
+
+void SessionFollower::sayFollowed(const OpenSession &session, const QString &file,
+                                  const Report &report, bool eucon)
+{
+    m_common.messages.keepSaying([this, session, file, report, eucon] {
+        const auto profile = m_library.at(file);
+        const QString current = m_signedIn.now().current.value_or(QString());
+        if (!profile || !isStill(session) || !sameIgnoringCase(profile->profile.name, current))
+            return QString();
+        QStringList parts;
+        for (const auto &note : {report.live, report.session})
+            if (note) parts << *note;
+        if (const int count = m_prefs.compare()->differences(profile->profile).count)
+            parts << counted(count, "preference") + " changed";
+        if (eucon) parts << "EuControl settings loaded";
+        return session.name() + " → " + current + ": " +
+               (parts.isEmpty() ? QString("everything matches") : parts.join(", "));
+    });
 }
 
 void SessionFollower::tell(const OpenSession &session, const StoredProfile &profile,
@@ -444,6 +460,7 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     QStringList body;
     if (isStill(session)) {
         m_current.watchProfile(created.profile, Because::Marker, true);
+        m_changes.works(created.profile);
         m_announced = name;
         m_common.messages.say(session.name() + " → created " + quoted(name));
         if (report.switched) body << *report.switched;

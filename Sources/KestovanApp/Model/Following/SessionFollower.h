@@ -30,7 +30,7 @@ class SessionFollower {
 public:
     SessionFollower(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
                     ProToolsPrefs &prefs, PrefsWindow &window, LiveSettings &live,
-                    Surfaces &surfaces, Capture &capture, Loading &loading,
+                    Surfaces &surfaces, Changes &changes, Capture &capture, Loading &loading,
                     CurrentProfile &current);
 
     std::optional<Followed> now() const { return m_now; }
@@ -65,6 +65,7 @@ private:
     QCoro::Task<Answer> ask(Question question); // ends with the session
     void withdrawApproval();                    // something else came first
     void notSwitched(const QString &marker);
+    void sayGuest(const OpenSession &session);
     QCoro::Task<bool> mayAct(OpenSession session);
     QCoro::Task<> decideAnew(OpenSession session);
     QCoro::Task<> readMarkers(OpenSession session);
@@ -77,6 +78,8 @@ private:
     QCoro::Task<> finish(OpenSession session, StoredProfile profile, Report report);
     QCoro::Task<> askAboutPrefs(OpenSession session, StoredProfile profile, int count,
                                 QStringList notes);
+    void sayFollowed(const OpenSession &session, const QString &file, const Report &report,
+                     bool eucon);
     void tell(const OpenSession &session, const StoredProfile &profile, const Report &report);
     bool isAway(const OpenSession &session, const QString &marker, bool guest);
 
@@ -97,6 +100,7 @@ private:
     PrefsWindow &m_window;
     LiveSettings &m_live;
     Surfaces &m_surfaces;
+    Changes &m_changes;
     Capture &m_capture;
     Loading &m_loading;
     CurrentProfile &m_current;

@@ -50,7 +50,7 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
 
 QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, int differences)
 {
-    LoadRequest load{.source = profile.ref(), .count = differences};
+    LoadRequest load{.source = profile.ref(), .count = differences, .before = m_current.before()};
     if (meaning == Choosing::Passive || meaning == Choosing::LoadNow) {
         m_current.clearWatchedProfile();
         m_current.make(profile.ref(), Because::Chosen);
@@ -76,13 +76,13 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
         m_scope, "switching profile", "switching to " + profile.file);
     if (turn != Turn::Go) co_return;
-    const Before before = m_current.before();
+    load.before = m_current.before();
     if (!co_await m_current.switchTo(profile)) {
         notSwitched(profile.profile.name);
         co_return;
     }
     if (differences)
-        co_await m_loading.carryOut(load, how, before);
+        co_await m_loading.carryOut(load, how);
     else if (!session)
         co_await matchSurfaces(profile);
 }

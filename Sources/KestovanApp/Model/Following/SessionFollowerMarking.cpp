@@ -73,6 +73,7 @@ QCoro::Task<> SessionFollower::addMarker(StoredProfile profile)
         m_now = now;
         m_signedIn.setKey(name);
         m_current.watchProfile(profile, Because::Marker, true);
+        m_changes.works(profile);
         m_announced = name;
     } else {
         m_signedIn.made(name);

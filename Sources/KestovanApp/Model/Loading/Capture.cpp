@@ -28,26 +28,30 @@ static std::optional<EuControlSettings> euControl(Common &common)
     }
 }
 
-std::optional<Profile> Capture::captured(const QString &name, const Reading &prefs) const
+std::optional<Held> Capture::held() const
 {
+    m_prefs.reload();
+    const auto prefs = m_prefs.now();
     if (!prefs->file) return {};
     Mac &mac = m_common.mac;
     const QDateTime now = wholeSeconds(mac.clock.now());
     const auto rig = m_rigs.thisRig();
-    return ProfileBuilder::capture(
-        name, {.prefs = prefs,
-               .eucon = euControl(m_common),
-               .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
-               .now = now});
+    return Held{prefs, ProfileBuilder::capture(
+                           {}, {.prefs = prefs,
+                                .eucon = euControl(m_common),
+                                .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
+                                .now = now})};
 }
 
 QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
                                                    std::optional<QMap<QString, QString>> savedLive)
 {
     const auto live = co_await m_live.liveValues(savedLive);
-    m_prefs.reload();
-    auto profile = captured(name, m_prefs.now());
-    if (profile && !live.isEmpty()) profile->live = live;
+    const auto held = this->held();
+    if (!held) co_return std::nullopt;
+    Profile profile = held->profile;
+    profile.name = name;
+    if (!live.isEmpty()) profile.live = live;
     co_return profile;
 }
 
@@ -68,17 +72,14 @@ QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> fin
 
 // Into the profile as it is now, whatever became of it since it was shown.
 QCoro::Task<Saved> Capture::update(StoredProfile into, std::optional<QSet<QString>> only,
-                                   Reading from)
+                                   std::optional<Held> from, Allowed allowed)
 {
-    if (!from) {
-        m_prefs.reload();
-        from = m_prefs.now();
-    }
-    const auto now = captured(into.profile.name, from);
-    if (!now) co_return Saved{Saved::Failed, into, from->error.value_or(QString())};
-    co_return co_await m_library.edit(into, [&](Profile &profile) {
-        profile = ProfileBuilder::updating(profile, *now, only, from->unreadableFiles);
-    });
+    if (!from) co_return Saved{Saved::Failed, into, m_prefs.now()->error.value_or(QString())};
+    const auto change = [&](Profile &profile) {
+        profile =
+            ProfileBuilder::updating(profile, from->profile, only, from->prefs->unreadableFiles);
+    };
+    co_return co_await m_library.edit(into, change, allowed);
 }
 
 bool Capture::tellLocked(const ProfileRef &profile)
@@ -95,18 +96,15 @@ bool Capture::tellSaved(const Saved &saved)
     return true;
 }
 
-QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QString>> only,
-                                      std::optional<Note> note, Reading from)
+QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QString>> only)
 {
-    const Saved saved = co_await update(into, only, std::move(from));
+    const Saved saved = co_await update(into, only, held(), Allowed::ByLock);
     if (!tellSaved(saved)) co_return saved;
     const QString name = quoted(saved.profile.profile.name);
-    if (!note)
-        note = Note{"Updated " + name, m_common.proTools.now().running
-                                           ? "Favorites and shortcuts will be added to " + name +
-                                                 " when Pro Tools quits."
-                                           : "It now has Pro Tools' current settings."};
-    m_common.messages.notify(note->title, note->body);
+    m_common.messages.notify("Updated " + name, m_common.proTools.now().running
+                                                    ? "Favorites and shortcuts will be added to " +
+                                                          name + " when Pro Tools quits."
+                                                    : "It now has Pro Tools' current settings.");
     co_return saved;
 }
 
@@ -142,7 +140,7 @@ QCoro::Task<> Capture::updateAtQuit()
     const StoredProfile profile =
         m_library.at(due->profile.file)
             .value_or(StoredProfile{due->profile.file, {.name = due->profile.name}});
-    const Saved saved = co_await update(profile, due->labels);
+    const Saved saved = co_await update(profile, due->labels, held(), Allowed::OwnChanges);
     if (tellSaved(saved) && saved.how == Saved::Done)
         m_common.messages.notify(
             "Added favorites and shortcuts",
@@ -203,17 +201,18 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion()
                      " - open a session with its marker to update it for " + *version);
         co_return false;
     }
-    m_prefs.reload();
-    if (!m_prefs.now()->file) co_return false;
+    const auto held = this->held(); // others' may be there by the time that somebody answers
+    if (!held) co_return false;
     const Answer answer = co_await messages.ask(m_scope, updateForVersion(*profile, *version));
     if (!Questions::yes(answer)) {
         defaults.set(declined, Value(true));
         messages.say(shown + " kept as saved with Pro Tools " + saved);
         co_return false;
     }
-    co_return bool(co_await savePrefs(*profile, {},
-                                      Note{"Updated " + shown + " for Pro Tools " + *version,
-                                           "Saved with this version's preferences."}));
+    if (!tellSaved(co_await update(*profile, {}, held, Allowed::OwnChanges))) co_return false;
+    messages.notify("Updated " + shown + " for Pro Tools " + *version,
+                    "Saved with this version's preferences.");
+    co_return true;
 }
 
 void Capture::renamed(const ProfileRef &from, const ProfileRef &to)

@@ -11,26 +11,27 @@ struct AtQuit {
     bool operator==(const AtQuit &) const = default;
 };
 
+// What Pro Tools and the Mac held at one time.
+struct Held {
+    std::shared_ptr<const PrefsSnapshot> prefs;
+    Profile profile; // made of it; without a name
+};
+
 // From Pro Tools into a profile.
 class Capture {
 public:
-    using Reading = std::shared_ptr<const PrefsSnapshot>;
-
     Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
             LiveSettings &live, Rigs &rigs);
 
     // Nothing: there are no preferences.
+    std::optional<Held> held() const;
     QCoro::Task<std::optional<Profile>> fresh(QString name,
                                               std::optional<QMap<QString, QString>> savedLive = {});
     QCoro::Task<Saved> create(QString name, std::optional<FinderLayout> finder = {});
 
-    struct Note {
-        QString title, body;
-    };
-    // Tells what became of it; `note` instead of the usual notification.
-    // `from`: an earlier reading than the one now.
-    QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<QSet<QString>> only = {},
-                                 std::optional<Note> note = {}, Reading from = {});
+    // These tell what became of it.
+    QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<QSet<QString>> only = {});
+    bool tellSaved(const Saved &saved);
     // Asks; what is missing yet follows at the quit.
     QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked);
     std::optional<AtQuit> atQuit() const { return m_atQuit; }
@@ -41,11 +42,9 @@ public:
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
-    std::optional<Profile> captured(const QString &name, const Reading &prefs) const;
     QCoro::Task<Saved> update(StoredProfile into, std::optional<QSet<QString>> only,
-                              Reading from = {});
+                              std::optional<Held> from, Allowed allowed);
     bool tellLocked(const ProfileRef &profile);
-    bool tellSaved(const Saved &saved);
     Question updateForVersion(const StoredProfile &profile, const QString &version) const;
 
     Common &m_common;

@@ -1,14 +1,20 @@
 #include "KestovanApp/Model/Loading/Changes.h"
 
-Changes::Changes(ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces)
-    : m_prefs(prefs), m_live(live), m_surfaces(surfaces), m_started(prefs.now())
+#include "KestovanApp/Model/Preferences/ProfileBuilder.h"
+
+using One = std::pair<const QString &, QString &>; // of a map
+
+Changes::Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSettings &live,
+                 Surfaces &surfaces, Capture &capture)
+    : m_common(common), m_library(library), m_prefs(prefs), m_live(live), m_surfaces(surfaces),
+      m_capture(capture), m_started(prefs.now())
 {
 }
 
 void Changes::proToolsStarted()
 {
     m_prefs.reload();
-    m_started = m_prefs.now();
+    if (m_people.isEmpty()) m_started = m_prefs.now(); // else nobody was asked since
 }
 
 // Pro Tools puts some values back by itself. Where it ended with the profile's own, it didn't, and
@@ -16,60 +22,176 @@ void Changes::proToolsStarted()
 void Changes::proToolsEnded()
 {
     m_prefs.reload();
-    for (Settled &left : m_left) {
-        const QStringList differing = m_prefs.compare()->differing(left.profile);
-        left.labels &= QSet<QString>(differing.begin(), differing.end());
+    for (Unkept &left : m_left) {
+        const Profile &profile = left.profile.profile;
+        if (!isThere(left.profile) || !m_people.last().works) continue;
+        const QStringList differing = m_prefs.compare()->differing(profile);
+        left.prefs.removeIf([&](const QString &label) { return !differing.contains(label); });
+        const auto live = m_live.liveChangesAtQuit(profile);
+        left.live.removeIf([&](const One &one) { return !live.contains(one.first); });
     }
+    m_left.removeIf([](const Unkept &left) { return left.isEmpty(); });
 }
 
-const Settled *Changes::left(const StoredProfile &profile) const
+bool Changes::isThere(const StoredProfile &profile) const
 {
-    const auto left = m_left.constFind(profile.file);
-    return left == m_left.constEnd() ? nullptr : &*left;
+    return !m_people.isEmpty() && m_people.last().profile.file == profile.file;
 }
 
+StoredProfile Changes::latest(const StoredProfile &profile) const
+{
+    if (const auto there = m_library.at(profile.file)) return *there;
+    return m_library.storedProfile(profile.profile.name).value_or(profile);
+}
+
+Changes::Person &Changes::comes(const StoredProfile &profile)
+{
+    const auto known = std::ranges::find(m_people, profile.file,
+                                         [](const Person &one) { return one.profile.file; });
+    const Person person = known == m_people.end() ? Person{profile} : *known;
+    if (known != m_people.end()) m_people.erase(known);
+    return m_people.emplaceBack(person);
+}
+
+void Changes::works(const StoredProfile &profile)
+{
+    comes(profile).works = true;
+}
+
+QList<StoredProfile> Changes::worked() const
+{
+    QList<StoredProfile> profiles;
+    for (const Person &person : m_people)
+        if (person.works) profiles << latest(person.profile);
+    return profiles;
+}
+
+QCoro::Task<> Changes::noteLive()
+{
+    if (m_people.isEmpty()) co_return;
+    const StoredProfile then = m_people.last().profile;
+    co_await m_live.refreshLive();
+    if (!isThere(then)) co_return;
+    Person &person = m_people.last();
+    for (const QString &id : m_live.liveDifferences(latest(person.profile).profile))
+        if (m_live.setting(id)->scope != u"session") person.live[id] = *m_live.now().current(id);
+}
+
+QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::Which which)
+{
+    const bool byHand = which == LiveSettings::All;
+    if (!byHand && !m_common.settings.autoApplyLive.value()) {
+        comes(profile);
+        co_return LiveCounts();
+    }
+    if (byHand && isThere(profile))
+        m_people.last().live.clear();
+    else
+        co_await noteLive();
+    comes(profile);
+    if (!profile.profile.live || profile.profile.live->isEmpty()) co_return LiveCounts();
+    co_return LiveCounts::of(co_await m_live.applyLive(profile.profile, which));
+}
+
+// Whether its person left that preference so, and both sides are still as they were.
+bool Changes::isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const
+{
+    return std::ranges::any_of(m_left, [&](const Unkept &left) {
+        const Profile &then = left.profile.profile;
+        return left.profile.file == profile.file && left.prefs.contains(label) &&
+               (!ofThatRun || left.ofThisRun.contains(label)) &&
+               m_prefs.now()->holdsSame(*left.held.prefs, label) &&
+               holdSame(profile.profile.settings, then.settings, label) &&
+               holdSame(profile.profile.files, then.files, label);
+    });
+}
+
+// What was there before that run, and was never loaded over, is still worth a load.
 Differences Changes::open(const StoredProfile &profile) const
 {
     const auto by = m_prefs.compare();
-    if (by != m_countedBy || !(profile == m_countedOf)) {
-        m_open = by->differences(profile.profile, left(profile));
-        m_countedBy = by;
-        m_countedOf = profile;
-    }
+    if (by == m_countedBy && profile == m_countedOf) return m_open;
+    m_open = {};
+    for (const QString &label : by->differing(profile.profile))
+        if (!isLeft(profile, label, true)) m_open.names << by->titleOf(label);
+    m_open.count = int(m_open.names.size());
+    m_countedBy = by;
+    m_countedOf = profile;
     return m_open;
 }
 
 Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
 {
-    const auto compared = m_prefs.compare();
-    Unkept found{.from = m_prefs.now()};
-    const QStringList differing = compared->differing(profile.profile);
-    const Settled *settled = left(profile);
+    Unkept found{.profile = profile};
+    const auto held = m_capture.held();
+    if (!held) return found;
+    found.held = *held;
+    const PrefsSnapshot &now = *held->prefs;
+    const QStringList differing = m_prefs.compare()->differing(profile.profile);
     for (const QString &label : differing) {
-        if (settled && settled->holds(label, *found.from, profile.profile)) continue;
-        if (found.from->doubtful.contains(label)) continue; // only Pro Tools' own window knows it
-        const bool isOfThisRun = m_started->file && !found.from->holdsSame(*m_started, label);
+        if (isLeft(profile, label, false)) continue;
+        if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
+        const bool isOfThisRun = m_started->file && !now.holdsSame(*m_started, label);
         if (ofThisRun && !isOfThisRun) continue;
         if (isOfThisRun) found.ofThisRun << label;
         found.prefs << label;
-        found.titles << compared->titleOf(label);
     }
-    found.eucon = m_surfaces.changes(profile.profile).size();
-    found.live = m_live.liveChangesAtQuit(profile.profile);
-    if (found.prefs != differing) {
-        found.only.emplace(found.prefs.begin(), found.prefs.end());
-        for (const EuControl::Part part : EuControl::allParts)
-            found.only->insert(EuControl::itemName(part));
+    found.isAll = found.prefs == differing;
+
+    const auto person = std::ranges::find(m_people, profile.file,
+                                          [](const Person &one) { return one.profile.file; });
+    if (person != m_people.end()) found.live = person->live;
+    if (m_people.isEmpty() || isThere(profile))
+        found.live.insert(m_live.liveChangesAtQuit(profile.profile));
+    if (!ofThisRun) found.eucon = m_surfaces.changes(profile.profile).size();
+
+    const auto saved = profile.profile.live.value_or(QMap<QString, QString>());
+    found.live.removeIf([&](const One &one) { return saved.value(one.first) == one.second; });
+    for (const Unkept &left : m_left) {
+        const Profile &then = left.profile.profile;
+        if (left.profile.file != profile.file) continue;
+        found.live.removeIf([&](const One &one) {
+            return left.live.value(one.first) == one.second && then.live &&
+                   then.live->value(one.first) == saved.value(one.first);
+        });
+        if (left.eucon && left.held.profile.eucon == held->profile.eucon &&
+            then.eucon == profile.profile.eucon)
+            found.eucon = 0;
     }
     return found;
 }
 
-void Changes::leave(const StoredProfile &profile, const Unkept &asked)
+QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
 {
-    Settled now{asked.from, profile.profile, asked.ofThisRun};
-    if (const Settled *before = left(profile))
-        for (const QString &label : before->labels)
-            if (before->holds(label, *now.prefs, now.profile)) now.labels << label;
-    m_left.insert(profile.file, now);
+    std::optional<QSet<QString>> only;
+    if (!changed.isAll) only.emplace(changed.prefs.begin(), changed.prefs.end());
+    if (only && changed.eucon)
+        for (const EuControl::Part part : EuControl::allParts)
+            only->insert(EuControl::itemName(part));
+    const auto change = [&](Profile &profile) {
+        if (prefs)
+            profile = ProfileBuilder::updating(profile, changed.held.profile, only,
+                                               changed.held.prefs->unreadableFiles);
+        if (!live || changed.live.isEmpty()) return;
+        if (!profile.live) profile.live.emplace();
+        profile.live->insert(changed.live);
+    };
+    co_return co_await m_library.edit(latest(changed.profile), change, Allowed::OwnChanges);
+}
+
+void Changes::leave(const Unkept &asked)
+{
+    m_left << asked;
     m_countedBy.reset();
+}
+
+void Changes::renamed(const ProfileRef &from, const ProfileRef &to)
+{
+    const auto follow = [&](StoredProfile &profile) {
+        if (profile.file == from.file) profile.file = to.file;
+    };
+    for (Person &person : m_people)
+        follow(person.profile);
+    for (Unkept &left : m_left)
+        follow(left.profile);
 }

@@ -10,7 +10,7 @@
 std::optional<LoadRequest> loadWaitingForQuit(const Waiting &waiting)
 {
     if (!waiting.load || waiting.restart) return {};
-    const LoadRequest &load = waiting.load->load;
+    const LoadRequest &load = *waiting.load;
     return std::holds_alternative<Undo>(load.source) ? std::nullopt : std::optional(load);
 }
 
@@ -28,7 +28,7 @@ Waiting Loading::waiting() const
 
 bool Loading::canUndo() const
 {
-    return m_lastApply.value() || loadWaitingForQuit(m_waiting) || m_surfaces.canUndo();
+    return m_last.value() || loadWaitingForQuit(m_waiting) || m_surfaces.canUndo();
 }
 
 bool Loading::isRunning() const
@@ -120,7 +120,7 @@ QCoro::Task<How> Loading::requestApply(LoadRequest load)
     co_return how;
 }
 
-QCoro::Task<> Loading::carryOut(LoadRequest load, How how, std::optional<Before> before)
+QCoro::Task<> Loading::carryOut(LoadRequest load, How how)
 {
     if (how == How::No) co_return;
     const auto loading = m_common.messages.loading();
@@ -132,18 +132,26 @@ QCoro::Task<> Loading::carryOut(LoadRequest load, How how, std::optional<Before>
     }
     const QString label = loadLabel(load);
     const auto earlier = m_waiting.value().load;
-    const QString instead = earlier ? loadLabel(earlier->load) : label;
+    const QString instead = earlier ? loadLabel(*earlier) : label;
     const bool replaces = !sameIgnoringCase(instead, label);
-    changeWaiting([&](Waiting &waiting) { waiting.load = QueuedLoad{load, before}; });
+    changeWaiting([&](Waiting &waiting) { waiting.load = load; });
     m_restarts = how == How::Restart;
     if (m_restarts && !isEnding()) {
         if (replaces)
             m_common.messages.say("Load of " + instead + " cancelled - nothing was changed");
         co_await restartOnceStopped(load.reopenSession);
     } else {
-        m_common.messages.say(label + " will be loaded when Pro Tools quits" +
-                              (replaces ? " (instead of " + instead + ")" : QString()));
+        sayItWaits(replaces ? " (instead of " + instead + ")" : QString());
     }
+}
+
+void Loading::sayItWaits(const QString &note)
+{
+    const QString status =
+        loadLabel(*m_waiting.value().load) + " will be loaded when Pro Tools quits" + note;
+    m_common.messages.keepSaying([this, load = m_waiting.value().load, status] {
+        return m_waiting.value().load == load ? status : QString();
+    });
 }
 
 QCoro::Task<> Loading::restartOnceStopped(bool reopenSession)
@@ -158,7 +166,7 @@ QCoro::Task<> Loading::restartOnceStopped(bool reopenSession)
     }
     if (!isRunning()) {
         const Waiting waiting = take();
-        if (waiting.load) co_await run(waiting.load->load);
+        if (waiting.load) co_await run(*waiting.load);
         co_return;
     }
     const auto open = m_common.proTools.now().session;
@@ -172,7 +180,7 @@ QCoro::Task<> Loading::restart(std::optional<QString> session)
     const int number = ++m_restart;
     Messages &messages = m_common.messages;
     changeWaiting([&](Waiting &waiting) { waiting.restart = Restart{session}; });
-    messages.say("Quitting Pro Tools to load " + loadLabel(m_waiting.value().load->load) + "…");
+    messages.say("Quitting Pro Tools to load " + loadLabel(*m_waiting.value().load) + "…");
     const bool quit = co_await m_common.proTools.quit(m_scope);
     if (quit || number != m_restart || !m_waiting.value().restart) co_return;
 
@@ -180,20 +188,27 @@ QCoro::Task<> Loading::restart(std::optional<QString> session)
     changeWaiting([](Waiting &waiting) { waiting.restart.reset(); });
     const auto load = m_waiting.value().load;
     if (!load) co_return;
-    const QString label = loadLabel(load->load);
-    messages.say(label + " will be loaded when Pro Tools quits");
+    sayItWaits();
     messages.notify("Pro Tools didn't quit",
-                    label + " will be loaded the next time you quit Pro Tools.");
+                    loadLabel(*load) + " will be loaded the next time you quit Pro Tools.");
+}
+
+// A restart under way still brings Pro Tools back.
+std::optional<LoadRequest> Loading::drop()
+{
+    const auto load = m_waiting.value().load;
+    changeWaiting([](Waiting &waiting) { waiting.load.reset(); });
+    m_restarts = false;
+    if (load)
+        m_common.messages.say("Load of " + loadLabel(*load) + " cancelled - nothing was changed");
+    return load;
 }
 
 void Loading::cancel(bool byUndo)
 {
-    const auto load = m_waiting.value().load;
-    m_waiting = Waiting();
-    m_restarts = false;
+    const auto load = drop();
     if (!load) return;
-    if (std::holds_alternative<Undo>(load->load.source)) m_undone.reset();
-    m_common.messages.say("Load of " + loadLabel(load->load) + " cancelled - nothing was changed");
+    if (std::holds_alternative<Undo>(load->source)) m_undone.reset();
     cancelled.notify(load->before, byUndo);
 }
 
@@ -202,16 +217,12 @@ void Loading::cancelQueuedApply()
     cancel(false);
 }
 
-// A restart under way still brings Pro Tools back.
 void Loading::dropLoads(const std::function<bool(const ProfileRef &)> &which)
 {
     const auto load = m_waiting.value().load;
     if (!load || load->followsTrash) return;
-    const auto *profile = std::get_if<ProfileRef>(&load->load.source);
-    if (!profile || !which(*profile)) return;
-    changeWaiting([](Waiting &waiting) { waiting.load.reset(); });
-    m_restarts = false;
-    m_common.messages.say("Load of " + loadLabel(load->load) + " cancelled - nothing was changed");
+    const auto *profile = std::get_if<ProfileRef>(&load->source);
+    if (profile && which(*profile)) drop();
 }
 
 void Loading::dropLoadOf(const ProfileRef &profile)
@@ -227,7 +238,8 @@ void Loading::dropLoadsBut(const ProfileRef &profile)
 void Loading::queueAfterTrash(LoadRequest load)
 {
     m_restarts = false;
-    m_waiting = Waiting{QueuedLoad{std::move(load), {}, true}, {}};
+    load.followsTrash = true;
+    m_waiting = Waiting{std::move(load), {}};
 }
 
 void Loading::proToolsQuit()
@@ -250,14 +262,14 @@ QCoro::Task<Outcome> Loading::undoLastApply()
         cancel(true);
         co_return Outcome{true, "Load of " + loadLabel(*load) + " cancelled - nothing was changed"};
     }
-    if (!m_lastApply.value()) {
+    if (!m_last.value()) {
         if (m_surfaces.canUndo()) co_return co_await m_surfaces.undoEuControlLoad();
         co_return Outcome{false, "There is no load to undo."};
     }
     const LoadRequest undo{.source = Undo()};
     if (isRunning()) {
         const Answer answer = co_await m_common.messages.ask(m_scope, Questions::quitToUndo());
-        if (!Questions::yes(answer) || !m_lastApply.value()) co_return Outcome{false, {}};
+        if (!Questions::yes(answer) || !m_last.value()) co_return Outcome{false, {}};
         const auto profile = m_signedIn.now().current;
         const auto session = m_common.proTools.now().session;
         if (profile && session) m_undone = Undone{*profile, session->file};
@@ -279,17 +291,25 @@ void Loading::renamed(const ProfileRef &from, const ProfileRef &to)
     const auto follow = [&](std::optional<QString> &name) {
         if (name && sameIgnoringCase(*name, from.name)) name = to.name;
     };
+    const auto followBefore = [&](std::optional<Before> &before) {
+        if (!before) return;
+        follow(before->current);
+        follow(before->key);
+        if (before->selected == from.file) before->selected = to.file;
+        if (before->watched && before->watched->profile.file == from.file)
+            before->watched->profile = to;
+    };
     changeWaiting([&](Waiting &waiting) {
         if (!waiting.load) return;
-        auto *profile = std::get_if<ProfileRef>(&waiting.load->load.source);
+        auto *profile = std::get_if<ProfileRef>(&waiting.load->source);
         if (profile && profile->file == from.file) *profile = to;
-        if (auto &before = waiting.load->before) {
-            follow(before->current);
-            if (before->selected == from.file) before->selected = to.file;
-            if (before->watched && before->watched->profile.file == from.file)
-                before->watched->profile = to;
-        }
+        followBefore(waiting.load->before);
     });
+    if (auto replaced = m_last.value()) {
+        follow(replaced->loaded);
+        followBefore(replaced->before);
+        m_last = std::move(replaced);
+    }
     if (m_undone && sameIgnoringCase(m_undone->profile, from.name)) m_undone->profile = to.name;
     std::optional<QString> last = m_common.settings.lastLoadedProfile.value();
     follow(last);

@@ -17,9 +17,9 @@ struct Watched {
 };
 // How things were before a load was accepted.
 struct Before {
-    std::optional<QString> current, selected;
+    std::optional<QString> current, key, selected;
     std::optional<Watched> watched;
-    QString status;
+    Messages::Line status;
     bool operator==(const Before &) const = default;
 };
 
@@ -37,24 +37,20 @@ struct LoadRequest {
     std::optional<QSet<QString>> only; // none: the whole profile
     std::optional<int> count;
     bool askFirst = false, reopenSession = true;
-    std::optional<How> how; // already chosen, not asked again
+    bool followsTrash = false;
+    std::optional<How> how = {};       // already chosen, not asked again
+    std::optional<Before> before = {}; // it makes its profile the current one
     bool operator==(const LoadRequest &) const = default;
 };
 // As texts name it: “Anna”, "the backup from …", "the previous preferences".
 QString loadLabel(const LoadRequest &load);
 
-struct QueuedLoad {
-    LoadRequest load;
-    std::optional<Before> before;
-    bool followsTrash = false;
-    bool operator==(const QueuedLoad &) const = default;
-};
 struct Restart {
     std::optional<QString> session;
     bool operator==(const Restart &) const = default;
 };
 struct Waiting {
-    std::optional<QueuedLoad> load;
+    std::optional<LoadRequest> load;
     std::optional<Restart> restart;
     bool operator==(const Waiting &) const = default;
 };
@@ -73,7 +69,7 @@ public:
     // Readable? Undamaged? Then the question. Nothing has changed yet.
     QCoro::Task<How> accept(LoadRequest load);
     // Until it is written or waits; a restart goes on by itself.
-    QCoro::Task<> carryOut(LoadRequest load, How how, std::optional<Before> before = {});
+    QCoro::Task<> carryOut(LoadRequest load, How how);
     QCoro::Task<How> requestApply(LoadRequest load); // both
     // Writes, once Pro Tools' file has settled, one load at a time, and reports. EuControl's part
     // and questions about what was left out follow by themselves.
@@ -89,10 +85,16 @@ public:
     bool undoneIn(const OpenSession &session, const QString &profile) const;
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
-    // By the person; to CurrentProfile, which puts it back. True: by Undo, not asked at the quit.
+    // By the person, also afterwards; to CurrentProfile, which puts it back. True: by Undo, not
+    // asked at the quit.
     Event<std::optional<Before>, bool> cancelled;
 
 private:
+    struct Last {
+        UndoInfo replaced;
+        std::optional<Before> before;
+        std::optional<QString> loaded; // the profile that was there before
+    };
     struct Undone {
         QString profile, session; // the session's file: it comes back after the restart
     };
@@ -101,21 +103,23 @@ private:
     QCoro::Task<bool> isSound(LoadRequest load);
     QCoro::Task<bool> isSound(ProfileRef profile);
     void changeWaiting(const std::function<void(Waiting &)> &change);
+    void sayItWaits(const QString &note = {});
+    std::optional<LoadRequest> drop();
     void cancel(bool byUndo);
     void dropLoads(const std::function<bool(const ProfileRef &)> &which);
     QCoro::Task<> restartOnceStopped(bool reopenSession);
     QCoro::Task<> restart(std::optional<QString> session);
 
-    QCoro::Task<LoadOutcome> load(ProfileRef profile, std::optional<QSet<QString>> only,
-                                  bool reopening);
+    QCoro::Task<LoadOutcome> load(ProfileRef profile, LoadRequest load, bool reopening);
     QCoro::Task<LoadOutcome> load(Backup backup);
     QCoro::Task<LoadOutcome> load(Undo);
-    LoadOutcome write(const Profile &profile, const std::optional<QSet<QString>> &only);
-    QStringList writePlan(const MergeEngine::Plan &plan, const QString &profile);
+    LoadOutcome write(const Profile &profile, const LoadRequest &load);
+    QStringList writePlan(const MergeEngine::Plan &plan, const QString &profile,
+                          const std::optional<Before> &before);
     PrefsWriter prefsWriter() const;
     QString backupLabel(const QString &reason) const;
     void queueForWindow(const WindowQueue &more, const std::optional<QSet<QString>> &only);
-    void setLastApply(std::optional<UndoInfo> undo);
+    void setLast(std::optional<Last> last);
     void forgetQueue();
     QCoro::Task<> offerToShow(QString file, QStringList notLoaded);
     QCoro::Task<> loadSurfaces(Profile profile, std::optional<QSet<QString>> only);
@@ -134,7 +138,7 @@ private:
     bool m_ended = false;    // Pro Tools has quit, and nobody took what waits yet
     OneAtATime m_file;
     std::optional<Undone> m_undone;
-    QProperty<std::optional<UndoInfo>> m_lastApply; // what the last load replaced
+    QProperty<std::optional<Last>> m_last; // load that was written
     std::vector<Subscription> m_keptBackups;
     Scope m_scope;
 };

@@ -18,14 +18,13 @@ QCoro::Task<LoadOutcome> Loading::run(LoadRequest load, bool reopening)
     const auto turn = co_await m_file.turn(m_common.mac.clock, m_scope);
     if (isEnding()) co_await m_common.proTools.prefsWritten(m_scope);
     if (const auto *profile = std::get_if<ProfileRef>(&load.source))
-        co_return co_await this->load(*profile, load.only, reopening);
+        co_return co_await this->load(*profile, load, reopening);
     if (const auto *backup = std::get_if<Backup>(&load.source))
         co_return co_await this->load(*backup);
     co_return co_await this->load(Undo());
 }
 
-QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, std::optional<QSet<QString>> only,
-                                       bool reopening)
+QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool reopening)
 {
     Messages &messages = m_common.messages;
     LoadOutcome outcome;
@@ -33,13 +32,13 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, std::optional<QSet<QStrin
     try {
         if (isRunning()) throw PrefsError::proToolsRunning();
         profile = ProfileFile::read(m_common.mac.files, ref.file);
-        outcome = write(profile, only);
+        outcome = write(profile, load);
     } catch (const Failure &failure) {
         outcome.error = whyNot(failure);
         messages.showError("Couldn't load " + Questions::quoted(ref.name), *outcome.error);
         co_return outcome;
     }
-    if (!only) {
+    if (!load.only) {
         const LiveOutcome mac = co_await m_live.applyLive(profile, LiveSettings::OnlyMac);
         for (const LiveEngine::Skip &failed : mac.failed)
             outcome.skipped << MergeEngine::Skip{m_live.nameOf(failed.id), failed.reason};
@@ -51,13 +50,14 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, std::optional<QSet<QStrin
     if (const QStringList problems = outcome.problems(); !problems.isEmpty())
         messages.start(m_scope, offerToShow(ref.file, problems), report.status);
     m_surfaces.forgetUndo();
-    messages.start(m_scope, loadSurfaces(profile, only),
+    messages.start(m_scope, loadSurfaces(profile, load.only),
                    "Couldn't load " + Questions::quoted(profile.name) + "'s EuControl settings");
     co_return outcome;
 }
 
-LoadOutcome Loading::write(const Profile &profile, const std::optional<QSet<QString>> &only)
+LoadOutcome Loading::write(const Profile &profile, const LoadRequest &load)
 {
+    const auto &only = load.only;
     m_prefs.reload();
     if (const auto &error = m_prefs.now()->error) throw Failure(*error);
     const auto comparison = m_prefs.compare();
@@ -73,7 +73,7 @@ LoadOutcome Loading::write(const Profile &profile, const std::optional<QSet<QStr
             outcome.leftOut << skip.label;
         else
             outcome.skipped << skip;
-    if (outcome.written) outcome.notReadBack = writePlan(plan, profile.name);
+    if (outcome.written) outcome.notReadBack = writePlan(plan, profile.name, load.before);
     queueForWindow(diverted.queue, only);
     if (outcome.written || outcome.queued) m_common.settings.lastLoadedProfile.set(profile.name);
     return outcome;
@@ -93,17 +93,21 @@ QString Loading::backupLabel(const QString &reason) const
 }
 
 // Labels of what didn't read back.
-QStringList Loading::writePlan(const MergeEngine::Plan &plan, const QString &profile)
+QStringList Loading::writePlan(const MergeEngine::Plan &plan, const QString &profile,
+                               const std::optional<Before> &before)
 {
-    std::optional<UndoInfo> replaced;
+    std::optional<Last> last;
+    const auto replaced = [&](const UndoInfo &undo) {
+        last = Last{undo, before, m_common.settings.lastLoadedProfile.value()};
+    };
     try {
         prefsWriter().write(plan, *m_prefs.now()->file, backupLabel("before loading " + profile),
-                            {}, [&](const UndoInfo &undo) { replaced = undo; });
+                            {}, replaced);
     } catch (const ReplaceError &error) {
-        if (!error.asBefore) setLastApply(replaced); // an undo can still put it right
+        if (!error.asBefore) setLast(last); // an undo can still put it right
         throw;
     }
-    setLastApply(replaced);
+    setLast(last);
     m_prefs.reload();
     const auto file = m_prefs.now()->file;
     return file ? prefsWriter().notAsWritten(plan, *file) : QStringList();
@@ -120,15 +124,15 @@ void Loading::queueForWindow(const WindowQueue &more, const std::optional<QSet<Q
     m_prefs.setWindowQueue(queue.settings.isEmpty() ? std::nullopt : std::optional(queue));
 }
 
-void Loading::setLastApply(std::optional<UndoInfo> undo)
+void Loading::setLast(std::optional<Last> last)
 {
     m_keptBackups.clear();
-    if (undo) {
-        m_keptBackups.push_back(m_common.writer.keep(undo->prefs));
-        for (const auto &copy : undo->files)
+    if (last) {
+        m_keptBackups.push_back(m_common.writer.keep(last->replaced.prefs));
+        for (const auto &copy : last->replaced.files)
             if (copy) m_keptBackups.push_back(m_common.writer.keep(*copy));
     }
-    m_lastApply = std::move(undo);
+    m_last = std::move(last);
 }
 
 // What the last load left to the window isn't wanted any more.
@@ -158,17 +162,21 @@ QCoro::Task<LoadOutcome> Loading::load(Backup backup)
 QCoro::Task<LoadOutcome> Loading::load(Undo)
 {
     LoadOutcome outcome;
-    const auto undo = m_lastApply.value();
+    const auto last = m_last.value();
     try {
-        if (!undo) throw Failure("There is no load to undo.");
-        prefsWriter().undo(*undo);
+        if (!last) throw Failure("There is no load to undo.");
+        prefsWriter().undo(last->replaced);
     } catch (const Failure &failure) {
         outcome.error = failure.text();
         m_common.messages.showError("Couldn't restore the previous preferences", *outcome.error);
         co_return outcome;
     }
-    setLastApply({});
+    const auto loaded = m_common.settings.lastLoadedProfile.value(), now = m_signedIn.now().current;
+    m_common.settings.lastLoadedProfile.set(last->loaded);
+    setLast({});
     forgetQueue();
+    if (last->before && now && loaded && sameIgnoringCase(*now, *loaded)) // nobody else since
+        cancelled.notify(last->before, true);
     m_common.messages.say("Previous preferences restored");
     m_common.messages.notify(
         "Previous preferences restored",

@@ -54,13 +54,6 @@ bool PrefsSnapshot::holdsSame(const PrefsSnapshot &other, const QString &label) 
            holdSame(files, other.files, label) && holdSame(doubtful, other.doubtful, label);
 }
 
-bool Settled::holds(const QString &label, const PrefsSnapshot &now, const Profile &profileNow) const
-{
-    return labels.contains(label) && now.holdsSame(*prefs, label) &&
-           holdSame(profileNow.settings, profile.settings, label) &&
-           holdSame(profileNow.files, profile.files, label);
-}
-
 Comparison::Comparison(Facts facts) : m_facts(std::move(facts))
 {
     for (const PluginCatalog::Variant &variant : m_facts.plugins->variants)
@@ -320,17 +313,13 @@ QList<MergeEngine::Change> Comparison::countedChanges(const MergeEngine::Plan &p
     return counted;
 }
 
-QStringList Comparison::differing(const Profile &profile, const Settled *settled) const
+QStringList Comparison::differing(const Profile &profile) const
 {
     const MergeEngine::Plan plan = profilePlan(profile);
     QStringList labels;
     for (const MergeEngine::Change &change : countedChanges(plan))
         labels << change.setting.label;
-    labels += plan.fileChanges.keys();
-    if (settled)
-        labels.removeIf(
-            [&](const QString &label) { return settled->holds(label, prefs(), profile); });
-    return labels;
+    return labels += plan.fileChanges.keys();
 }
 
 QString Comparison::titleOf(const QString &label) const
@@ -339,10 +328,10 @@ QString Comparison::titleOf(const QString &label) const
     return setting ? displayTitle(*setting) : label;
 }
 
-Differences Comparison::differences(const Profile &profile, const Settled *settled) const
+Differences Comparison::differences(const Profile &profile) const
 {
     Differences found;
-    for (const QString &label : differing(profile, settled))
+    for (const QString &label : differing(profile))
         found.names << titleOf(label);
     found.count = int(found.names.size());
     return found;

@@ -31,15 +31,6 @@ struct Differences {
     bool operator==(const Differences &) const = default;
 };
 
-// What somebody has decided about, and both sides as they were then.
-struct Settled {
-    std::shared_ptr<const PrefsSnapshot> prefs;
-    Profile profile;
-    QSet<QString> labels;
-
-    bool holds(const QString &label, const PrefsSnapshot &now, const Profile &profileNow) const;
-};
-
 // Profiles against one reading of the preferences, and how settings are shown. A value; any thread.
 class Comparison {
 public:
@@ -82,9 +73,9 @@ public:
     int toLoad(const Profile &profile) const;
     // Of these, what is known to differ.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
-    // Labels of what a load would change and isn't settled, and how they are told.
-    QStringList differing(const Profile &profile, const Settled *settled = nullptr) const;
-    Differences differences(const Profile &profile, const Settled *settled = nullptr) const;
+    // Labels of what a load would change, and how they are told.
+    QStringList differing(const Profile &profile) const;
+    Differences differences(const Profile &profile) const;
     QString titleOf(const QString &label) const;
     // Of the labels that differ, those that a load would change.
     QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;

@@ -9,6 +9,7 @@
 #include "KestovanKit/Profiles/MacDevices.h"
 
 using Values = QMap<QString, QString>;
+using One = std::pair<const QString &, QString &>; // of them
 
 std::optional<QString> LiveState::current(const QString &id) const
 {
@@ -78,24 +79,16 @@ QStringList LiveSettings::liveDifferences(const Profile &profile) const
     return ids;
 }
 
-// What Pro Tools wrote at its end, and the Mac holds now.
-Values LiveSettings::valuesAtQuit() const
+// Against what Pro Tools wrote at its end, and the Mac holds now.
+Values LiveSettings::liveChangesAtQuit(const Profile &profile) const
 {
     Values values = m_prefs.now()->options;
     values.insert(MacSettings(m_common.mac).read());
+    values.removeIf([&](const One &one) {
+        const LiveSetting *known = setting(one.first);
+        return !known || known->scope == u"session" || !differs(*known, profile, one.second);
+    });
     return values;
-}
-
-QStringList LiveSettings::liveChangesAtQuit(const Profile &profile) const
-{
-    const Values values = valuesAtQuit();
-    QStringList ids;
-    for (const LiveSetting &setting : m_settings) {
-        const auto value = values.constFind(setting.id);
-        const auto now = value == values.constEnd() ? std::nullopt : std::optional(*value);
-        if (setting.scope != u"session" && differs(setting, profile, now)) ids << setting.id;
-    }
-    return ids;
 }
 
 QCoro::Task<> LiveSettings::refreshLive()
@@ -192,17 +185,6 @@ QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<Q
             if (const auto value = now.current(id);
                 value && (now.isUsable() || !Profile::isLive(id)))
                 live.insert(id, *value);
-        changed.live = live;
-    });
-}
-
-QCoro::Task<Saved> LiveSettings::saveLiveValues(StoredProfile profile, QStringList ids)
-{
-    const Values values = valuesAtQuit();
-    co_return co_await m_library.edit(profile, [&](Profile &changed) {
-        Values live = changed.live.value_or(Values());
-        for (const QString &id : std::as_const(ids))
-            if (values.contains(id)) live.insert(id, values[id]);
         changed.live = live;
     });
 }

@@ -38,7 +38,7 @@ public:
     bool loadsHere(const QString &id, const Profile &profile) const; // its device may be missing
     // Ids, in the order of the settings.
     QStringList liveDifferences(const Profile &profile) const;
-    QStringList liveChangesAtQuit(const Profile &profile) const;
+    QMap<QString, QString> liveChangesAtQuit(const Profile &profile) const; // as they are now
 
     QCoro::Task<> refreshLive();
     QCoro::Task<LiveOutcome> applyLive(Profile profile, Which which,
@@ -46,8 +46,6 @@ public:
     // What to store now.
     QCoro::Task<QMap<QString, QString>> liveValues(std::optional<QMap<QString, QString>> saved);
     QCoro::Task<Saved> saveLive(StoredProfile profile, std::optional<QSet<QString>> only = {});
-    // After a quit.
-    QCoro::Task<Saved> saveLiveValues(StoredProfile profile, QStringList ids);
 
     // These tell the person what became of it.
     QCoro::Task<> loadTicked(Profile profile, QSet<QString> ids); // once the transport stopped
@@ -56,7 +54,6 @@ public:
 private:
     QCoro::Task<> readWhenReady();
     void tellSaved(const Saved &saved);
-    QMap<QString, QString> valuesAtQuit() const;
     bool savedHere(const Profile &profile) const;
     bool differs(const LiveSetting &setting, const Profile &profile,
                  const std::optional<QString> &now) const;

@@ -25,7 +25,11 @@ struct Saved {
     QString why;           // not: a finished sentence
     explicit operator bool() const { return how <= Same; }
 };
-enum class Allowed { ByLock, RoomDefault };
+enum class Allowed {
+    ByLock,
+    RoomDefault,
+    OwnChanges // made while the profile was unlocked
+};
 
 // The profile files, and the only gate that writes them.
 class Library {

@@ -39,7 +39,8 @@ static Library::Relocated namedAnew(FileOps &files, const SafeWriter &writer,
 
 std::optional<Saved> Library::refused(const StoredProfile &profile, Allowed allowed)
 {
-    const bool isAllowed = allowed == Allowed::RoomDefault && isRoom(profile.file);
+    const bool isAllowed =
+        allowed != Allowed::ByLock && isRoom(profile.file) == (allowed == Allowed::RoomDefault);
     const auto why = isAllowed ? std::nullopt : m_signedIn.locked(profile.ref());
     if (why) return Saved{Saved::Locked, profile, *why};
     const QString folder = parentFolder(profile.file);

@@ -77,5 +77,7 @@ void Library::unlockWith(const QString &session, const QStringList &markers,
     m_signedIn.setKeySession(profile->profile.name);
     select(profile->file);
     m_common.showing.open(Window::Main);
-    messages.say("“" + profile->profile.name + "” can be changed - unlocked with " + session);
+    messages.say("“" + profile->profile.name + "” can be changed" +
+                 (m_signedIn.isUnlocked(profile->ref()) ? "" : " once it's loaded") +
+                 " - unlocked with " + session);
 }

@@ -11,12 +11,6 @@ bool same(const std::optional<QString> &a, const QString &b)
     return a && sameIgnoringCase(*a, b);
 }
 
-bool contains(const QStringList &names, const QString &name)
-{
-    return std::ranges::any_of(names,
-                               [&](const QString &one) { return sameIgnoringCase(one, name); });
-}
-
 } // namespace
 
 QString nameKey(const QString &name)
@@ -38,8 +32,7 @@ void SignedIn::change(const std::function<void(Standing &)> &change)
 
 bool SignedIn::hasKey(const QString &name) const
 {
-    const Standing now = m_now;
-    return same(now.key, name) || (!m_common.proTools.now().running && contains(now.worked, name));
+    return same(now().key, name);
 }
 
 bool SignedIn::unlockedByName(const QString &name) const
@@ -62,6 +55,10 @@ std::optional<QString> SignedIn::locked(const ProfileRef &profile, const QString
         return "Profiles can't be " + verb +
                " in Passive mode. To change that, choose “Follow session markers” in Settings › "
                "General.";
+    if (same(now().keySession, profile.name))
+        return "It's unlocked, but can only be " + verb +
+               " while it's the current profile. Load it first - or turn off “Unlock only while "
+               "that profile is loaded” in Settings › General.";
     return "The profile can only be " + verb + " while a session with the marker “" +
            SessionFile::marker(profile.name) +
            "” is open in Pro Tools - or, without Pro Tools, choose Load Key Session… and pick a "
@@ -74,6 +71,7 @@ void SignedIn::become(std::optional<QString> name)
     const bool ends = !m_common.settings.keyOnlyWhileCurrent.value();
     change([&](Standing &now) {
         if (ends && now.keySession && !same(name, *now.keySession)) now.keySession = {};
+        if (now.key && !same(name, *now.key)) now.key = {};
         now.current = name;
     });
 }
@@ -82,11 +80,7 @@ void SignedIn::setKey(std::optional<QString> name)
 {
     if (same(name, ProfilePlaces::roomName)) name = {}; // no session opens the studio's own
     const auto before = now().key;
-    change([&](Standing &now) {
-        now.key = name;
-        if (!m_common.proTools.now().running) now.worked.clear();
-        if (name && !contains(now.worked, *name)) now.worked << *name;
-    });
+    change([&](Standing &now) { now.key = name; });
     if (name && name != before) unlocked.notify(*name);
 }
 
@@ -115,8 +109,6 @@ void SignedIn::renamed(const QString &from, const QString &to)
     change([&](Standing &now) {
         for (auto *held : {&now.current, &now.key, &now.keySession})
             if (same(*held, from)) *held = to;
-        for (QString &name : now.worked)
-            if (sameIgnoringCase(name, from)) name = to;
         if (now.made.remove(nameKey(from))) now.made << nameKey(to);
     });
     m_common.settings.currentProfileName.set(now().current);
@@ -127,13 +119,5 @@ void SignedIn::gone(const QString &name)
     change([&](Standing &now) {
         if (same(now.keySession, name)) now.keySession = {};
         now.made.remove(nameKey(name));
-    });
-}
-
-void SignedIn::forgetRun()
-{
-    change([](Standing &now) {
-        now.key = {};
-        now.worked.clear();
     });
 }

@@ -5,9 +5,8 @@
 
 struct Standing {
     std::optional<QString> current;    // who works here
-    std::optional<QString> key;        // whose session is open
+    std::optional<QString> key;        // whose session was opened last, until they leave
     std::optional<QString> keySession; // unlocked by a session file that the person chose
-    QStringList worked;                // whose sessions were open in this run of Pro Tools
     QSet<QString> made;                // in this run of the program; keys as `nameKey` makes them
     bool operator==(const Standing &) const = default;
 };
@@ -26,7 +25,6 @@ public:
                                   const QString &verb = QStringLiteral("changed")) const;
     bool isUnlocked(const ProfileRef &profile) const { return !locked(profile); }
 
-    // Whose session is open; after a quit, whose were: what they changed is theirs to keep.
     bool hasKey(const QString &name) const;
 
     void become(std::optional<QString> name); // by CurrentProfile::make only
@@ -36,7 +34,6 @@ public:
     void made(const QString &name);
     void renamed(const QString &from, const QString &to);
     void gone(const QString &name); // its last file: whatever unlocked it ends
-    void forgetRun();               // of Pro Tools
 
     Event<QString> unlocked; // to Drives: compares the copies
 

@@ -1,0 +1,159 @@
+#include "KestovanApp/Model/Following/RunFollower.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
+
+using Questions::counted, Questions::quoted;
+
+// Everybody who worked is asked about what their profile lacks, and the person who is still there
+// about all of it.
+QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
+{
+    QList<Offer> offers;
+    if (waiting.restart && !waiting.load) return offers; // it goes on as it was
+    const auto watched = m_current.watched();
+    for (const StoredProfile &profile : m_changes.worked()) {
+        const bool isAsked = !waiting.load && m_current.isWatched(profile.ref());
+        if (isAsked || !m_common.settings.watchSessions.value()) continue;
+        const Unkept changed = m_changes.unkept(profile, true);
+        if (!changed.isEmpty()) offers << Offer{changed};
+    }
+    if (watched && !waiting.load && m_common.settings.watchSessions.value())
+        if (const auto offer = offerTo(*watched)) offers << *offer;
+    m_changes.asked();
+    return offers;
+}
+
+// "3 changed preferences and 1 changed live setting"
+static QString changesText(const Unkept &changed)
+{
+    QStringList what;
+    const auto add = [&](qsizetype count, const QString &name) {
+        if (count) what << counted(count, "changed " + name);
+    };
+    add(changed.prefs.size(), "preference");
+    add(changed.eucon, "EuControl setting");
+    add(changed.live.size(), "live setting");
+    return what.join(" and ");
+}
+
+std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
+{
+    const QList<StoredProfile> worked = m_changes.worked();
+    const auto worker = std::ranges::find(worked, watched.profile.file, &StoredProfile::file);
+    const auto profile =
+        worker == worked.end() ? m_library.at(watched.profile.file) : std::optional(*worker);
+    if (!profile || !m_prefs.now()->file) return {};
+    const QString name = profile->profile.name;
+    const Unkept changed = m_changes.unkept(*profile, !watched.askAtQuit);
+    if (watched.created) return Offer{changed, {}, true}; // it goes on as it began
+    const auto tell = [&](const QString &what, qsizetype count) {
+        m_common.messages.say(what + (count == 1 ? " differs from " : " differ from ") +
+                              quoted(name));
+    };
+    if (changed.isEmpty()) {
+        if (const int left = m_prefs.compare()->differences(profile->profile).count)
+            tell(counted(left, "preference"), left);
+        else
+            m_common.messages.say("Pro Tools matches " + quoted(name));
+        m_current.clearWatchedProfile();
+        return {};
+    }
+    const int prefs = int(changed.prefs.size() + changed.eucon), live = int(changed.live.size());
+    m_current.expect(prefs);
+    QStringList parts;
+    if (prefs) parts << counted(prefs, "preference");
+    if (live) parts << counted(live, "live setting");
+    tell(parts.join(" and "), prefs + live);
+    if (worker == worked.end()) return {};
+    const auto room =
+        m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;
+    return Offer{changed, Questions::QuitFacts{.profile = name,
+                                               .prefs = prefs,
+                                               .live = live,
+                                               .what = changesText(changed),
+                                               .room = room ? std::optional(room->profile.name)
+                                                            : std::nullopt,
+                                               .manualChangesDone = watched.manualChangesDone}};
+}
+
+QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit)
+{
+    const auto current = m_signedIn.now().current;
+    if (co_await m_capture.offerUpdateForNewVersion()) {
+        offers.removeIf([&](const Offer &offer) {
+            return current && sameIgnoringCase(*current, offer.changed.profile.profile.name);
+        });
+        if (m_common.proTools.still(quit)) m_current.clearWatchedProfile();
+    }
+    for (const Offer &offer : std::as_const(offers))
+        co_await ask(offer, quit);
+}
+
+// What a question to somebody who leaves is about: "Preferences", and each by its name.
+std::pair<QString, QStringList> RunFollower::told(const Unkept &changed) const
+{
+    QStringList titles;
+    for (const QString &label : changed.prefs)
+        titles << m_prefs.compare()->titleOf(label);
+    for (const QString &id : changed.live.keys())
+        titles << m_live.nameOf(id);
+    const QSet<QString> labels(changed.prefs.begin(), changed.prefs.end());
+    if (labels.isEmpty()) return {"Live settings", titles};
+    const bool atQuit = changed.live.isEmpty() && quitOnlyLabels().contains(labels);
+    return {atQuit ? "Favorites and shortcuts" : "Preferences", titles};
+}
+
+// Nothing waits for the answer, and what can't be saved is asked about again.
+QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
+{
+    const Unkept &changed = offer.changed;
+    const QString name = changed.profile.profile.name;
+    const auto [what, titles] = told(changed);
+    Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
+    for (bool isKept = false; !isKept; offer.isAgreed = false) {
+        if (!offer.isAgreed) {
+            Question question = offer.facts ? Questions::quitChanges(*offer.facts)
+                                            : Questions::saveChanged(what, name, titles);
+            question.aside = true;
+            const Answer given = co_await m_common.messages.ask(m_scope, question);
+            answer = offer.facts ? Questions::quitChangesAnswer(given, *offer.facts)
+                     : Questions::yes(given)
+                         ? Questions::AtQuitAnswer{Questions::AtQuitAnswer::Update}
+                         : Questions::AtQuitAnswer{};
+        }
+        if (answer.what != Questions::AtQuitAnswer::Update) break;
+        const Saved saved = co_await m_changes.keep(changed, answer.prefs, answer.live);
+        isKept = savedOrTold(m_common.messages, saved, "update");
+    }
+    const bool isWatched = m_current.isWatched(changed.profile.ref());
+    if (answer.what == Questions::AtQuitAnswer::Revert) {
+        if (isWatched && (!changed.prefs.isEmpty() || changed.eucon))
+            co_await m_current.answer(PrefsAnswer::Load);
+        co_return;
+    }
+    m_changes.leave(changed); // what wasn't saved
+    if (answer.what == Questions::AtQuitAnswer::Update) tellKept(offer, answer);
+    if (!isWatched || !m_common.proTools.still(quit)) co_return;
+    if (answer.what == Questions::AtQuitAnswer::Ignore)
+        m_current.keepWatching();
+    else
+        m_current.clearWatchedProfile();
+}
+
+void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer)
+{
+    const Unkept &changed = offer.changed;
+    const QString name = quoted(changed.profile.profile.name);
+    const bool prefs = answer.prefs && (!changed.prefs.isEmpty() || changed.eucon),
+               live = answer.live && !changed.live.isEmpty();
+    if (prefs) m_common.messages.say("Saved Pro Tools' preferences to " + name);
+    if (!offer.facts && !offer.isAgreed) {
+        const auto [what, titles] = told(changed);
+        m_common.messages.notify("Saved " + what.left(1).toLower() + what.mid(1) + " to " + name,
+                                 "Changed: " + titles.join(", ") + ".");
+    } else if (prefs || live) {
+        m_common.messages.notify(
+            "Updated " + name, prefs
+                                   ? "It now has Pro Tools' current settings."
+                                   : "Saved " + counted(changed.live.size(), "live setting") + ".");
+    }
+}
