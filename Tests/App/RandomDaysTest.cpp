@@ -264,7 +264,8 @@ private:
     Person::Reply reply(const Question &question)
     {
         Person::Reply reply{anyOf(question.buttons)};
-        const QSet<int> held = m_desk.flippedIn(m_desk.studio.proTools.memoryBytes());
+        const QByteArray memory = m_desk.studio.proTools.memoryBytes(); // none before its start
+        const QSet<int> held = memory.isEmpty() ? QSet<int>() : m_desk.flippedIn(memory);
         if (keeps(reply.button) && !isOwn(personIn(reply.button), held)) reply.button.clear();
         if (reply.button.contains("Create")) reply.button.clear();
         reply.after = std::chrono::milliseconds(m_random.bounded(200, 20'000));

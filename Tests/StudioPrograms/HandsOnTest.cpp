@@ -185,16 +185,17 @@ private Q_SLOTS:
         QCOMPARE(answers.value(0).button, 0);
         QCOMPARE(answers.value(0).checked, (QList{false, true}));
         desk.pass();
+        QCOMPARE(messages.pendingQuestion(), "Name"); // what only tells comes last
+        QTest::keyClicks(QApplication::focusWidget(), "Ben");
+        QTest::keyClick(ProgramDesk::sheet(), Qt::Key_Return);
+        QCOMPARE(answers.value(1).text, "Ben");
+        desk.pass();
         QCOMPARE(messages.pendingQuestion(), "R&B <b>%1</b>");
         QDialog *long_ = ProgramDesk::sheet();
         QVERIFY(titled<QLabel>(long_, "R&B <b>%1</b>"));
         QVERIFY(long_->height() < long_->screen()->availableGeometry().height());
         QVERIFY(long_->findChild<QScrollArea *>()->verticalScrollBar()->maximum() > 0);
         QTest::keyClick(long_, Qt::Key_Escape);
-        desk.pass();
-        QTest::keyClicks(QApplication::focusWidget(), "Ben");
-        QTest::keyClick(ProgramDesk::sheet(), Qt::Key_Return);
-        QCOMPARE(answers.value(1).text, "Ben");
         desk.pass();
         QVERIFY(!ProgramDesk::sheet() && !messages.pendingQuestion());
     }

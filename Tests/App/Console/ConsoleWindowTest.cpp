@@ -285,12 +285,13 @@ private Q_SLOTS:
         QVERIFY(room.document.notes().message->startsWith("Added 4 layouts to “Anna”. "));
         room.document.selectLayout(3);
         turn();
-        // Who works here changes while the question is up: it named Anna's profile.
+        // Who works here changes while the question is up: it named Anna's profile, locked by now.
         room.dialogs.answers = {{1}};
         room.dialogs.meanwhile = [&] { room.signedIn.become("Berta"); };
         room.await(room.editor.addToProfile(false));
         QCOMPARE(room.dialogs.asked.last().title, "“Vocals” is already in “Anna”");
-        QCOMPARE(room.profile("Anna").s6Layouts->last().name, "Vocals 2");
+        QVERIFY(room.document.notes().problem->contains("“kestovan: Anna”"));
+        QCOMPARE(room.profile("Anna").s6Layouts->size(), 4);
         QVERIFY(!room.profile("Berta").s6Layouts);
     }
 
