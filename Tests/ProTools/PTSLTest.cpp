@@ -53,6 +53,17 @@ private Q_SLOTS:
         QCOMPARE(studio.scripting.locations.last(), marker);
     }
 
+    void endsAListThatDoesnt()
+    {
+        Session studio;
+        const auto connection = studio.await(studio.ptsl.connect(studio.scope));
+        for (int i = 0; i < 60'000; ++i)
+            studio.scripting.locations << QJsonObject{{"number", i}};
+        QCOMPARE(failureOf([&] { studio.await(connection.memoryLocations()); }),
+                 "Pro Tools' list of memory locations doesn't end.");
+        QCOMPARE(studio.scripting.calls.count(StudioScripting::GetMemoryLocations), 51);
+    }
+
     void renamesAMarkerAndSaves()
     {
         Session studio;

@@ -1,6 +1,7 @@
 // Writes the maps of Pro Tools' settings and the schema of its blocks from "settings.txt".
 //
-//     make-maps SOURCE RESOURCES            writes the three files
+//     make-maps SOURCE RESOURCES            writes the three files, unless a setting would move
+//                                           from its place in Pro Tools' file
 //     make-maps --check SOURCE RESOURCES    fails when they aren't what it would write
 
 #include "KestovanKit/Base/TextRules.h"
@@ -286,12 +287,21 @@ private:
     QString fieldName() const { return m_group.isEmpty() ? "value" : camelCase(m_group); }
     static QString key(const QString &block) { return block.toLower() + "#0"; }
 
-    // The next free bytes of the field; length 0: all of it.
-    SpanRef place(const QString &block, const QString &field, int length)
+    // The next free bytes of the field; length 0: all of it. Only the last field can grow: what
+    // comes later in the source begins another one.
+    SpanRef place(const QString &block, const QString &name, int length)
     {
         auto &fields = m_fields[block];
-        auto found = std::find_if(fields.begin(), fields.end(),
-                                  [&](const auto &known) { return known.first == field; });
+        QString field = name;
+        const auto find = [&] {
+            return std::find_if(fields.begin(), fields.end(),
+                                [&](const auto &known) { return known.first == field; });
+        };
+        auto found = find();
+        for (int more = 2; found != fields.end() && found != std::prev(fields.end()); ++more) {
+            field = name + QString::number(more);
+            found = find();
+        }
         if (found == fields.end())
             found = fields.insert(fields.end(), {field, 0});
         else if (length == SpanRef::toFieldEnd)
@@ -309,6 +319,38 @@ private:
     QString m_tab, m_block, m_group, m_menu;
 };
 
+// Where each setting lies in Pro Tools' file: the fields before its own, and its bytes there.
+QMap<QString, QByteArray> places(const QMap<QString, QByteArray> &files)
+{
+    const QJsonValue blocks = parseJson(files["block-schema.json"])["blocks"];
+    QMap<QString, QByteArray> places;
+    const auto add = [&](const QString &label, const QList<SpanRef> &spans) {
+        for (const SpanRef &span : spans) {
+            QJsonArray before;
+            for (const QJsonValue &field : blocks[span.field.section(u'/', 0, 0)].toArray()) {
+                if (field["name"].toString() == span.field.section(u'/', 1)) break;
+                before << field;
+            }
+            places[label] += span.block.toUtf8() + writeJson(before, JsonStyle::Compact) + " +" +
+                             QByteArray::number(span.at) + ' ';
+        }
+    };
+    for (const Setting &setting : decode<SettingsMap>(files["settings-map.json"]).settings)
+        add(setting.label, setting.spans);
+    for (const LiveSetting &setting : decode<LiveMap>(files["live-map.json"]).settings)
+        if (setting.prefs) add(setting.group + " / " + setting.name, setting.prefs->spans);
+    return places;
+}
+
+void refuseMoves(const QMap<QString, QByteArray> &before, const QMap<QString, QByteArray> &now)
+{
+    const auto made = places(now);
+    for (const auto &[label, place] : places(before).asKeyValueRange())
+        if (made.value(label, place) != place)
+            refuse(label + " would move in Pro Tools' file. What is new comes at the end of its "
+                           "tab or of the menus, below its group's name again.");
+}
+
 QByteArray contents(const QString &path)
 {
     QFile file(path);
@@ -323,6 +365,11 @@ void run(QStringList arguments)
     Maker maker;
     maker.read(QString::fromUtf8(contents(arguments[0])));
     const auto files = maker.files();
+    QMap<QString, QByteArray> before;
+    for (const QString &name : files.keys())
+        if (QFile::exists(arguments[1] + u'/' + name))
+            before.insert(name, contents(arguments[1] + u'/' + name));
+    if (!check && before.size() == files.size()) refuseMoves(before, files);
     for (auto made = files.begin(); made != files.end(); ++made) {
         const QString path = arguments[1] + u'/' + made.key();
         if (check) {

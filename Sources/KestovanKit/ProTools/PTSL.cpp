@@ -13,6 +13,7 @@ namespace {
 
 constexpr std::array versions{1, 2};
 constexpr int pageLength = 1000;
+constexpr int mostLocations = 50'000; // more than any session holds
 
 enum Status { Completed = 3, Failed = 4, WaitingForUser = 5, FailedWithBadReply = 7 };
 
@@ -185,6 +186,8 @@ QCoro::Task<QList<QJsonObject>> PTSL::Connection::memoryLocations() const
         page = fromJson<QList<QJsonObject>>(reply["memory_locations"].toArray());
         if (!page.isEmpty() && all.contains(page.first())) break; // it doesn't turn pages
         all += page;
+        if (all.size() > mostLocations)
+            throw PrefsError::io("Pro Tools' list of memory locations doesn't end.");
     } while (page.size() == pageLength);
     co_return all;
 }

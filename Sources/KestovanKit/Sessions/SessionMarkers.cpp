@@ -3,6 +3,7 @@
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "KestovanKit/Sessions/SessionText.h"
 
+#include <QSet>
 #include <array>
 
 namespace {
@@ -69,12 +70,15 @@ QStringList SessionFile::profilesMarkedIn(const QByteArray &plain)
 {
     const WordSearch search(markerPrefix.toLatin1());
     QStringList names;
+    QSet<QString> seen;
     for (qsizetype at = 0; (at = search.next(plain, at)) >= 0;) {
         const SessionText::Found found = SessionText::around(plain, at);
         at = found.end;
         const auto name = found.text ? profileName(*found.text) : std::nullopt;
-        const auto same = [&](const QString &other) { return sameIgnoringCase(other, *name); };
-        if (name && std::none_of(names.begin(), names.end(), same)) names << *name;
+        if (!name) continue;
+        const QString key = textKey(textKey(*name).toCaseFolded());
+        if (!seen.contains(key)) names << *name;
+        seen << key;
     }
     return names;
 }
