@@ -65,9 +65,9 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
         screen.rows << Row{
             entry.path,
             {{.lines = {{entry.name, entry.problem ? Tone::Secondary : Tone::Normal}},
-              .icon = entry.problem ? Cell::Mark{"exclamationmark.triangle", Tone::Attention}
-                                    : Cell::Mark{"person.crop.circle", Tone::Accent},
-              .meaning = entry.problem ? "damaged" : ""}}};
+              .icon = entry.problem
+                          ? Cell::Mark{"exclamationmark.triangle", Tone::Attention, "Damaged"}
+                          : Cell::Mark{"person.crop.circle", Tone::Accent}}}};
     screen.selected = state.selected;
     if (state.message) {
         QList<Action> buttons;

@@ -141,6 +141,7 @@ bool StudioWorkspace::openUrl(const QString &url)
         }
     }
     openedUrls << url;
+    showsUrl.notify();
     return true;
 }
 

@@ -58,6 +58,7 @@ public:
 
     QList<QStringList> revealed;
     QStringList openedFolders, openedUrls;
+    Event<> showsUrl;                                      // in the browser or System Settings
     std::function<void(const QString &folder)> showFolder; // the Finder's
 
 private:

@@ -22,7 +22,8 @@ StudioPanel::StudioPanel(Studio &studio)
     for (auto *drives : {&studio.workspace.mounted, &studio.workspace.unmounted})
         m_following.push_back(drives->subscribe(draw));
     m_following.push_back(studio.seatsChanged.subscribe(draw));
-    set(describe());
+    m_following.push_back(studio.workspace.showsUrl.subscribe(draw));
+    set({.parts = {Part(describe(), "panel")}});
 }
 
 // Once for all that happens in one turn.
@@ -33,7 +34,7 @@ void StudioPanel::drawSoon()
         this,
         [this] {
             m_drawing = false;
-            set(describe());
+            set({.parts = {Part(describe(), "panel")}});
         },
         Qt::QueuedConnection);
 }
@@ -67,9 +68,10 @@ static Group section(const QString &title, const QList<Part> &parts)
 
 Group StudioPanel::describe()
 {
-    return {.parts = questions() + notifications() +
-                     QList<Part>{Part(programs(), "programs"), Part(proTools(), "Pro Tools"),
-                                 Part(finder(), "Finder"), Part(thisMac(), "this Mac")},
+    return {.parts =
+                questions() + QList<Part>{Part(programs(), "programs"),
+                                          Part(proTools(), "Pro Tools"), Part(finder(), "Finder"),
+                                          Part(thisMac(), "this Mac"), Part(shown(), "shown")},
             .spacing = Theme::gap,
             .margins = {Theme::margin, Theme::margin, Theme::margin, Theme::margin},
             .ground = Group::Window,
@@ -91,29 +93,38 @@ QList<Part> StudioPanel::questions()
     return asked;
 }
 
-QList<Part> StudioPanel::notifications()
-{
-    QList<Part> shown;
-    for (StudioSeat *seat : m_studio.seats) {
-        const auto &posted = seat->notifications.posted;
-        for (qsizetype i = std::max<qsizetype>(0, posted.size() - 2); i < posted.size(); ++i) {
-            const QString text = posted[i].title + u'\n' + posted[i].body;
-            const Action click = act("Click", [this, seat, i] {
-                if (m_studio.seats.contains(seat)) seat->clickNotification(i);
-            });
-            shown << Part(banner({text, "info.circle", Tone::Normal, {click}}),
-                          "note " + QString::number(seat->pid()) + u' ' + QString::number(i));
-        }
-    }
-    return shown;
-}
-
 // As a column of its own, in line with the buttons beside it.
 static Group named(const QString &name, Tone tone = Tone::Normal)
 {
     Group column = row({Line{.text = name, .tone = tone, .wraps = false}, Space{}}, 0);
     column.width = 90;
     return column;
+}
+
+// What comes by itself never moves the buttons that somebody is about to press.
+Group StudioPanel::shown()
+{
+    const auto line = [](const QString &text) {
+        Line line{.text = text.isEmpty() ? "nothing yet" : text, .tone = Tone::Secondary};
+        line.wraps = false;
+        return line;
+    };
+    QString note;
+    Action click{.title = "Click", .enabled = false};
+    for (StudioSeat *seat : m_studio.seats) {
+        const auto &posted = seat->notifications.posted;
+        if (posted.isEmpty()) continue;
+        note = posted.last().title + " - " + posted.last().body;
+        click = act("Click", [this, seat, last = posted.size() - 1] {
+            if (m_studio.seats.contains(seat)) seat->clickNotification(last);
+        });
+    }
+    const QStringList &urls = m_studio.workspace.openedUrls;
+    return section(
+        "Shown Last",
+        {Part(row({named("Notification"), line(note), Space{}, click}), "note"),
+         Part(row({named("Web page"), line(urls.isEmpty() ? QString() : urls.last()), Space{}}),
+              "page")});
 }
 
 static Group programRow(const QString &name, const QString &state, const QList<Action> &actions)
@@ -274,7 +285,8 @@ Group StudioPanel::thisMac()
                    toggle("Second Screen", screens.contains(second),
                           [&screens, second](bool in) {
                               in ? screens.append(second) : void(screens.removeAll(second));
-                          })}),
+                          }),
+                   Space{}}),
               "plugged in"),
          Part(row({named("Allowed", Tone::Secondary),
                    toggle("Accessibility", m_studio.accessibility.trust,
@@ -287,7 +299,8 @@ Group StudioPanel::thisMac()
                                   seat->notifications.granted =
                                       on ? Notifications::Permission::Granted
                                          : Notifications::Permission::Denied;
-                          })}),
+                          }),
+                   Space{}}),
               "allowed"),
          row({newerVersion(), Space{}, act("Log In Again", [this] { m_studio.login.again(); })})});
 }

@@ -38,7 +38,7 @@ private:
     Group thisMac();
     Part drive(const QString &name);
 
-    QList<Part> notifications();
+    Group shown();
     QCoro::Task<> openFileWith(QString application);
 
     // That makes the change, and then shows it.

@@ -21,9 +21,17 @@ private Q_SLOTS:
         QCOMPARE(all(QLocale("de_DE")),
                  "14. Dez. 2026 | 14. Dez. | 15:04 | 14. Dez. 2026, 15:04 | "
                  "14. Dez. 2026, 15:04:05 | Montag, 14. Dezember 2026, 15:04:05");
-        for (const auto &[language, day] :
-             {std::pair("es_ES", "14 de dic"), {"fr_FR", "14 déc."}, {"ja_JP", "12月14日"}})
+        for (const auto &[language, day] : {std::pair("es_ES", "14 de dic"),
+                                            {"fr_FR", "14 déc."},
+                                            {"ja_JP", "12月14日"},
+                                            {"ru_RU", "14 дек."},
+                                            {"lv_LV", "14. dec."},
+                                            {"lt_LT", "gruod. 14 d."},
+                                            {"ur_PK", "14 دسمبر"},
+                                            {"ug_CN", "14-دېكابىر"}})
             QCOMPARE(dayText(date, QLocale(language)), day);
+        QCOMPARE(dateAndTimeText(date, QLocale("ur_PK")), "14 دسمبر، 2026، 3:04 PM");
+        QCOMPARE(dateText(date, QLocale("ru_RU")), "14 дек. 2026 г.");
     }
 };
 

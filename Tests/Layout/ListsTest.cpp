@@ -3,6 +3,7 @@
 #include "Layout/InStyle.h"
 
 #include <QAbstractItemModelTester>
+#include <QAccessible>
 #include <QLineEdit>
 
 class ListsTest : public QObject {
@@ -235,6 +236,53 @@ private Q_SLOTS:
         list.selected = QStringList{"d"};
         view.set(list);
         QCOMPARE(view.rows().row(view.currentIndex()).id, "d");
+    }
+
+    // Each does what a click does, also in a row that is made when it is drawn.
+    void aScreenReaderUsesWhatARowShows()
+    {
+        QStringList done;
+        const auto does = [&done](const QString &what) {
+            return Handler<void()>([&done, what] { done << what; });
+        };
+        List list{.name = "Rows", .rows = {section("Basics"), {.id = "a", .cells = {}}}};
+        list.rows[1].make = Handler<Cell(int)>([&](int) {
+            return Cell{
+                .lines = {{"Theme"}},
+                .marks = {{"key", Tone::Attention, "Can be changed"}},
+                .trailing = {{.text = "Off", .name = "now"},
+                             {.symbol = "arrow.right"},
+                             {.run = does("value"), .checked = true, .name = "Theme"},
+                             {.symbol = "minus.circle", .run = does("less"), .name = "Less"}},
+                .ticked = false};
+        });
+        list.tick = [&](const QString &id, bool on) { done << id + (on ? "+" : "-"); };
+        list.open = [&](const QString &id) { done << "open " + id; };
+        RowList view;
+        view.set(list);
+        present(view);
+        QAccessibleInterface *reader = QAccessible::queryAccessibleInterface(&view);
+        QCOMPARE(reader->childCount(), 3); // with the column's title, as Qt counts
+        QCOMPARE(reader->child(1)->text(QAccessible::Name), "Basics");
+        QCOMPARE(reader->child(1)->role(), QAccessible::Heading);
+        QAccessibleInterface *row = reader->child(2);
+        QCOMPARE(row->text(QAccessible::Name), "Theme, Can be changed, now Off, on");
+        QVERIFY(row->state().checkable && !row->state().checked);
+        QCOMPARE(row->rect(), QRect(view.viewport()->mapToGlobal(QPoint(0, 36)),
+                                    QSize(view.viewport()->width(), 32)));
+        const auto act = [](QAccessibleInterface *item, const QString &action) {
+            item->actionInterface()->doAction(action);
+        };
+        act(row, QAccessibleActionInterface::toggleAction());
+        act(row, QAccessibleActionInterface::pressAction());
+        QCOMPARE(row->childCount(), 2);
+        QVERIFY(row->child(0)->state().checked);
+        act(row->child(0), QAccessibleActionInterface::toggleAction());
+        act(row->child(1), QAccessibleActionInterface::pressAction());
+        QCOMPARE(done, (QStringList{"a+", "open a", "value", "less"}));
+        view.setFocus();
+        press(Qt::Key_Home);
+        QCOMPARE(reader->focusChild(), row);
     }
 
     void aMarkCanBePressed()

@@ -1,6 +1,9 @@
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
+#include "Layout/Words.h"
 #include "Programs/Gallery/Gallery.h"
+
+#include <QAccessible>
 
 // What holds for every window and every sheet.
 class ScreensTest : public QObject {
@@ -9,7 +12,7 @@ class ScreensTest : public QObject {
     // Is given what stands in front, once the person is there.
     struct Visit : Gallery {
         std::function<void(const QString &name, QWidget &front)> look;
-        explicit Visit(decltype(look) look) : look(std::move(look)) { visit(); }
+        explicit Visit(decltype(look) look) : look(std::move(look)) {}
         void take(const QString &name, QWidget &window) override
         {
             QWidget *front = &window;
@@ -49,26 +52,78 @@ class ScreensTest : public QObject {
         return way;
     }
 
-private Q_SLOTS:
-    void theKeyboardFindsTheWayRound()
+    static void walk(const QString &name, QWidget &front)
     {
-        int ways = 0;
-        const Visit visit([&](const QString &name, QWidget &front) {
-            const QWidgetList controls = reachable(front);
-            if (controls.isEmpty()) return;
-            QVERIFY2(controls.contains(QApplication::focusWidget()), qPrintable(name));
-            const QWidgetList way = round(Qt::Key_Tab, controls.size());
-            QWidgetList missed = controls;
-            for (QWidget *widget : way)
-                missed.removeOne(widget);
-            QVERIFY2(missed.isEmpty(), qPrintable(name + " misses " + told(missed)));
-            QCOMPARE(QApplication::focusWidget(), way.first());
-            QWidgetList back = round(Qt::Key_Backtab, controls.size());
-            std::reverse(back.begin() + 1, back.end());
-            QVERIFY2(back == way, qPrintable(name + ' ' + told(way) + "\nand back " + told(back)));
-            ++ways;
+        const QWidgetList controls = reachable(front);
+        if (controls.isEmpty()) return;
+        QVERIFY2(controls.contains(QApplication::focusWidget()), qPrintable(name));
+        const QWidgetList way = round(Qt::Key_Tab, controls.size());
+        QWidgetList missed = controls;
+        for (QWidget *widget : way)
+            missed.removeOne(widget);
+        QVERIFY2(missed.isEmpty(), qPrintable(name + " misses " + told(missed)));
+        QCOMPARE(QApplication::focusWidget(), way.first());
+        QWidgetList back = round(Qt::Key_Backtab, controls.size());
+        std::reverse(back.begin() + 1, back.end());
+        QVERIFY2(back == way, qPrintable(name + ' ' + told(way) + "\nand back " + told(back)));
+    }
+
+    // Whatever can be used says what it is, and can be used from there.
+    static void listen(const QString &screen, QAccessibleInterface &item, int &heard)
+    {
+        const QAccessible::State state = item.state();
+        if (state.invisible) return;
+        const QString name = item.text(QAccessible::Name),
+                      help = item.text(QAccessible::Description);
+        const QString all =
+            QString("%1: “%2” (%3), role %4").arg(screen, name, help).arg(item.role());
+        QVERIFY2(!(name + help).contains("<span>") && !name.contains(", ,"), qPrintable(all));
+        QVERIFY2(help.size() < 90 || !name.contains(help), qPrintable(all));
+        const QStringList actions =
+            item.actionInterface() ? item.actionInterface()->actionNames() : QStringList();
+        const bool acts = actions.contains(QAccessibleActionInterface::pressAction()) ||
+                          actions.contains(QAccessibleActionInterface::toggleAction());
+        const bool isArea = item.role() == QAccessible::Client; // scrolls
+        if (acts || (state.focusable && !isArea)) {
+            QVERIFY2(!name.isEmpty(), qPrintable(all + " has no name"));
+            ++heard;
+        }
+        if (item.role() == QAccessible::Button || item.role() == QAccessible::CheckBox)
+            QVERIFY2(acts || state.disabled, qPrintable(all + " does nothing"));
+        for (int i = 0; i < std::min(100, item.childCount()); ++i)
+            if (QAccessibleInterface *child = item.child(i)) listen(screen, *child, heard);
+    }
+
+private Q_SLOTS:
+    void everyWindowCanBeUsedByKeysAndByEar()
+    {
+        int screens = 0, heard = 0;
+        Visit([&](const QString &name, QWidget &front) {
+            walk(name, front);
+            listen(name, *QAccessible::queryAccessibleInterface(&front), heard);
+            ++screens;
+        }).visit();
+        QVERIFY(screens > 60 && heard > 1000);
+    }
+
+    // At the size in which the window opens.
+    void everyPreferencesNameCanBeReadWhileItIsEdited()
+    {
+        int names = 0;
+        Visit look([&](const QString &screen, QWidget &window) {
+            if (screen != "main-editing") return;
+            RowList &list = *listOf(window, "Preferences");
+            for (int row = 0; row < list.rows().rowCount(); ++row) {
+                const QModelIndex index = list.rows().index(row, 0);
+                if (!list.rows().rows()[row].heading.isEmpty()) continue;
+                list.scrollTo(index);
+                const QString name = list.rows().cell(index).lines[0].text;
+                QVERIFY2(Words::in(*list.viewport()).contains(name), qPrintable(name));
+                ++names;
+            }
         });
-        QVERIFY(ways > 50);
+        sheetPictures(look);
+        QVERIFY(names > 150);
     }
 };
 

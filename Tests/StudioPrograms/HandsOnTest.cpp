@@ -154,7 +154,7 @@ private Q_SLOTS:
             if (button->text().startsWith("Loaded")) {
                 QVERIFY(button->width() < button->sizeHint().width());
                 QVERIFY(button->geometry().right() < window.width());
-                QVERIFY(button->toolTip().contains(long_.toHtmlEscaped()));
+                QVERIFY(button->accessibleDescription().contains(long_));
                 return;
             }
         QFAIL("no status");

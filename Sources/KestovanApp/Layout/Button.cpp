@@ -42,10 +42,7 @@ public:
                                   : action.look == Action::Note ? Theme::Text::Secondary
                                                                 : Theme::Text::Body));
         this->setText(symbolOnly ? QString() : QString(action.title).replace(u'&', "&&"));
-        this->setAccessibleName(action.look == Action::PopUp ? action.help + ' ' + action.title
-                                                             : action.title);
-        const QString help = symbolOnly && action.help.isEmpty() ? action.title : action.help;
-        this->setToolTip(helpText(help));
+        this->setAccessibleName((action.name + ' ' + action.title).trimmed());
         this->setAccessibleDescription(action.help);
         this->setIcon(symbol(action.symbol, action.look == Action::Main ? Tone::Accent
                                             : symbolOnly                ? Tone::Secondary
@@ -72,6 +69,11 @@ public:
     }
 
 protected:
+    bool event(QEvent *event) override
+    {
+        const QString &shown = now.look == Action::Symbol ? now.title : now.name;
+        return showHelp(event, this, now.help.isEmpty() ? shown : now.help) || Base::event(event);
+    }
     void initStyleOption(QStyleOptionButton *option) const override
     {
         Base::initStyleOption(option);

@@ -7,6 +7,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QShortcut>
+#include <QToolButton>
 
 static Popover *popoverOf(const QWidget *view)
 {
@@ -38,6 +39,9 @@ void FieldView::set(const Field &field)
         m_edit.addAction(symbol("magnifyingglass", Tone::Secondary), QLineEdit::LeadingPosition);
         m_clear = m_edit.addAction(symbol("xmark.circle.fill", Tone::Secondary),
                                    QLineEdit::TrailingPosition);
+        const auto buttons = m_edit.findChildren<QToolButton *>();
+        buttons.first()->setAccessibleName("Search");
+        buttons.last()->setAccessibleName("Clear");
         connect(m_clear, &QAction::triggered, this, [this] {
             m_edit.clear();
             tell(m_now.typed);
@@ -51,7 +55,9 @@ void FieldView::set(const Field &field)
     }
     m_label.setText(field.label);
     m_label.setVisible(!field.label.isEmpty());
-    m_edit.setAccessibleName(field.label.isEmpty() ? field.hint : field.label);
+    m_edit.setAccessibleName(!field.label.isEmpty()  ? field.label
+                             : !field.hint.isEmpty() ? field.hint
+                                                     : field.name);
     m_edit.setPlaceholderText(field.hint);
     m_edit.setEnabled(field.enabled);
     if (field.width) m_edit.setFixedWidth(field.width);

@@ -2,13 +2,22 @@
 
 #include "KestovanApp/Layout/Symbol.h"
 
-#include <QEvent>
+#include <QHelpEvent>
 #include <QPainter>
+#include <QRegularExpression>
+#include <QToolTip>
 
 QString helpText(const QString &text)
 {
     return text.isEmpty() ? text
                           : "<span>" + text.toHtmlEscaped().replace("\n", "<br>") + "</span>";
+}
+
+bool showHelp(QEvent *event, QWidget *widget, const QString &help)
+{
+    if (event->type() != QEvent::ToolTip) return false;
+    QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), helpText(help), widget);
+    return true;
 }
 
 // The only markup in it is our own.
@@ -53,14 +62,44 @@ void LineView::set(const Line &line)
     setMinimumWidth(line.width);
     setMaximumWidth(line.width ? line.width : QWIDGETSIZE_MAX);
     setTextFormat(line.strong.isEmpty() ? Qt::PlainText : Qt::RichText);
-    const QString words = line.strong.isEmpty() ? line.text : withStrong(line);
-    if (text() != words) setText(words); // else a selection in it would go
+    write();
     setTextInteractionFlags(line.wraps ? Qt::TextSelectableByMouse : Qt::NoTextInteraction);
     setFocusPolicy(Qt::NoFocus);
-    setToolTip(helpText(line.help.isEmpty() && !line.wraps ? line.text : line.help));
+    setAccessibleName(line.text.isEmpty() ? line.help : line.text);
+    setAccessibleDescription(line.text.isEmpty() ? QString() : line.help);
     m_heights.clear();
     updateGeometry();
     update();
+}
+
+void LineView::write()
+{
+    const QString words = m_now.strong.isEmpty() ? fitting() : withStrong(m_now);
+    if (text() != words) setText(words); // else a selection in it would go
+}
+
+// A word that is longer than a line ends in an ellipsis.
+QString LineView::fitting() const
+{
+    static const QRegularExpression blank("(?<=\\s)|(?=\\s)");
+    const int room = contentsRect().width();
+    if (!m_now.wraps || fontMetrics().horizontalAdvance(m_now.text) <= room) return m_now.text;
+    QStringList words = m_now.text.split(blank);
+    for (QString &word : words)
+        word = fontMetrics().elidedText(word, Qt::ElideRight, room);
+    return words.join(QString());
+}
+
+void LineView::resizeEvent(QResizeEvent *event)
+{
+    QLabel::resizeEvent(event);
+    write();
+}
+
+bool LineView::event(QEvent *event)
+{
+    const bool isCut = m_now.help.isEmpty() && !m_now.wraps;
+    return showHelp(event, this, isCut ? m_now.text : m_now.help) || QLabel::event(event);
 }
 
 void LineView::tint()
@@ -117,7 +156,9 @@ void LineView::paintEvent(QPaintEvent *event)
         const QRect place = contentsRect();
         painter.setPen(palette().color(QPalette::WindowText));
         painter.drawText(place, int(alignment()) | Qt::TextSingleLine,
-                         fontMetrics().elidedText(m_now.text, Qt::ElideRight, place.width()));
+                         fontMetrics().elidedText(m_now.text,
+                                                  m_now.keepsEnd ? Qt::ElideLeft : Qt::ElideRight,
+                                                  place.width()));
     }
     const int size = symbolSize();
     if (!size) return;

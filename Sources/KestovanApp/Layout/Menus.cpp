@@ -88,11 +88,11 @@ QList<Action> choices(const QStringList &titles, int chosen, const Handler<void(
     return actions;
 }
 
-Action popUp(const QString &help, const QStringList &titles, int chosen,
+Action popUp(const QString &name, const QStringList &titles, int chosen,
              const Handler<void(int)> &choose)
 {
     return {.title = titles.value(chosen),
-            .help = help,
+            .name = name,
             .look = Action::PopUp,
             .submenu = choices(titles, chosen, choose)};
 }

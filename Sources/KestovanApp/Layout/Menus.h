@@ -13,7 +13,7 @@ void openMenu(QWidget *owner, const QPoint &where, const QList<Action> &actions,
               const Handler<void()> &closes = {});
 
 // A button that shows which choice holds, and offers all of them.
-Action popUp(const QString &help, const QStringList &choices, int chosen,
+Action popUp(const QString &name, const QStringList &choices, int chosen,
              const Handler<void(int)> &choose);
 // Those choices alone, the one that holds ticked.
 QList<Action> choices(const QStringList &titles, int chosen, const Handler<void(int)> &choose);

@@ -45,8 +45,14 @@ public:
         }
         setCurrentIndex(segments.chosen);
         setAccessibleName(segments.name);
-        setToolTip(helpText(segments.help));
+        setAccessibleDescription(segments.help);
         m_setting = false;
+    }
+
+protected:
+    bool event(QEvent *event) override
+    {
+        return showHelp(event, this, m_now.help) || QTabBar::event(event);
     }
 
 private:
@@ -132,7 +138,7 @@ QString nameOf(const Part &part)
 {
     if (!part.key.isEmpty()) return '#' + part.key;
     if (const auto *action = std::get_if<Action>(&part.what))
-        return action->look == Action::PopUp ? action->help : action->title;
+        return action->name.isEmpty() ? action->title : action->name;
     if (const auto *field = std::get_if<Field>(&part.what)) return field->label + field->hint;
     if (const auto *list = std::get_if<List>(&part.what)) return list->name;
     if (const auto *own = std::get_if<QWidget *>(&part.what))
@@ -315,6 +321,16 @@ QSize Pane::fitting(int width) const
 {
     return {width, layout()->hasHeightForWidth() ? layout()->totalHeightForWidth(width)
                                                  : layout()->totalSizeHint().height()};
+}
+
+void Pane::fitScrolling(int width, int most)
+{
+    for (auto *scrolling : findChildren<QScrollArea *>()) {
+        const bool isFixed = scrolling->minimumWidth() == scrolling->maximumWidth();
+        const int wide = isFixed ? scrolling->minimumWidth() : width;
+        scrolling->setFixedHeight(
+            qMin(static_cast<Pane *>(scrolling->widget())->fitting(wide).height(), most));
+    }
 }
 
 void Pane::focusFirst()

@@ -14,6 +14,8 @@ public:
 
     // What its content needs at this width.
     QSize fitting(int width) const;
+    // Parts that scroll are as high as what is in them, up to so much.
+    void fitScrolling(int width, int most);
     // The first field, else the first list, else the default button.
     void focusFirst();
 

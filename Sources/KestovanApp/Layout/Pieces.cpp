@@ -121,3 +121,14 @@ Row section(const QString &title)
 {
     return {.id = "section " + title, .cells = {}, .heading = title};
 }
+
+QList<Trailing> fromTo(const QString &now, const QString &next)
+{
+    return {{.text = now,
+             .tone = Tone::Secondary,
+             .width = 110,
+             .align = Qt::AlignRight,
+             .name = "now"},
+            {.tone = Tone::Accent, .symbol = "arrow.right"},
+            {.text = next, .width = 130, .size = Theme::Text::Strong, .name = "to be"}};
+}

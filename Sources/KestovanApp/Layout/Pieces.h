@@ -44,3 +44,5 @@ Group facts(const QList<Fact> &facts);
 
 // A heading within a list.
 Row section(const QString &title);
+// What a row's value is now, and what it is to be.
+QList<Trailing> fromTo(const QString &now, const QString &next);

@@ -48,6 +48,7 @@ void Popover::finish()
 
 void Popover::place()
 {
+    m_pane->fitScrolling(m_pane->sizeHint().width(), 320);
     const QSize content = m_pane->fitting(m_pane->sizeHint().width());
     const QSize all = content + QSize(2 * inset, 2 * inset + arrow);
     const QRect screen = m_anchor->screen()->availableGeometry();

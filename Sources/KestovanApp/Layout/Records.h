@@ -40,6 +40,7 @@ struct Action {
     bool enabled = true;
     bool isDefault = false; // Return presses it
     QString help = {};
+    QString name = {}; // what it is for, where the title only tells what is chosen
     QString symbol = {};
     Look look = Plain;
     std::optional<bool> checked = {}; // none: not a thing to be ticked
@@ -62,6 +63,7 @@ struct Line {
     bool centred = false;
     bool trailing = false; // at the far edge
     bool wraps = true;     // else it ends in an ellipsis
+    bool keepsEnd = false; // or begins with one
     bool struck = false;
     QString help = {};
     int keeps = 60;          // so much, when room lacks
@@ -79,6 +81,7 @@ struct Field {
     int width = 0;
     bool search = false; // Command-F goes there, Escape clears it
     bool enabled = true;
+    QString name = {}; // what it is for, without a label or hint
     bool operator==(const Field &) const = default;
 };
 
@@ -103,7 +106,7 @@ struct Trailing {
     Handler<void()> run = {};           // makes it a button
     Handler<void(QString)> edit = {};   // makes it a field; told what was typed, if anything
     std::optional<bool> checked = {};   // makes a button a tick box
-    QString name = {};                  // what a pop-up or button is for; they have no label
+    QString name = {};                  // what it is or is for; only a screen reader says it
     QString help = {};                  // its tool tip
     bool enabled = true;
     bool isControl() const { return menu || run || edit; }
@@ -114,7 +117,7 @@ struct Cell {
     struct Mark {
         QString symbol;
         Tone tone = Tone::Secondary;
-        QString help = {};
+        QString help = {};        // what it means, also to a screen reader
         Handler<void()> run = {}; // makes it a button; the row's menu offers the same
         bool operator==(const Mark &) const = default;
     };
@@ -130,7 +133,6 @@ struct Cell {
     bool editable = false; // the title
     bool struck = false;   // done
     QString order = {};    // what to sort by, where that isn't the title
-    QString meaning = {};  // of its marks and icon, for a screen reader
     QString help = {};     // else its tool tip says all that it shows
     bool operator==(const Cell &) const = default;
 };
@@ -143,7 +145,7 @@ struct Row {
     bool selectable = true;
     QString note = {}; // after the heading: what needs attention there
     // In tables of thousands, which the state filters and sorts: the cell of a column, made each
-    // time that it is drawn, with so many lines at most.
+    // time that it is drawn, with so many lines at most. `cells` then only tell what room it needs.
     Handler<Cell(int)> make = {};
     int lines = 0;
     bool operator==(const Row &) const = default;

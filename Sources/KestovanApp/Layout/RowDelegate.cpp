@@ -4,6 +4,7 @@
 #include "KestovanApp/Layout/Symbol.h"
 
 #include <QAbstractItemView>
+#include <QCache>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QToolTip>
@@ -18,14 +19,45 @@ const RowModel &modelOf(const QModelIndex &index)
     return *static_cast<const RowModel *>(index.model());
 }
 
+// Shaping takes long, and the same words are measured whenever anything changes.
+int advance(const QString &text, Theme::Text size)
+{
+    static QCache<std::pair<int, QString>, int> known(8000);
+    const std::pair key(int(size), text);
+    if (!known.contains(key))
+        known.insert(key, new int(QFontMetrics(Theme::font(size)).horizontalAdvance(text)));
+    return *known.object(key);
+}
+
+bool isWords(const Trailing &part)
+{
+    return !part.isControl() && part.symbol.isEmpty();
+}
+
 int widthOf(const Trailing &part)
 {
     if (part.width) return part.width;
     if (part.checked) return side;
     if (part.run) return 24;
     if (!part.symbol.isEmpty()) return 14;
-    const int words = QFontMetrics(Theme::font(part.size)).horizontalAdvance(part.text);
-    return part.menu ? words + 32 : words + 1;
+    return advance(part.text, part.size) + (part.menu ? 32 : 1);
+}
+
+int capsuleWidth(const QString &text)
+{
+    return advance(text, Theme::Text::Small) + 12;
+}
+
+int titleWidth(const Cell &cell)
+{
+    if (cell.lines.isEmpty()) return 0;
+    const Line &title = cell.lines[0];
+    int width =
+        advance(title.text, title.size) + 1 + int(cell.marks.size()) * (markSide + afterMark);
+    if (!title.symbol.isEmpty()) width += 15;
+    for (const QString &capsule : cell.capsules)
+        width += capsuleWidth(capsule) + 8;
+    return width;
 }
 
 int lineHeight(qsizetype line)
@@ -39,27 +71,22 @@ QRectF middle(const QRect &in, double x, int size)
     return {x, double(top), double(size), double(size)};
 }
 
-// What a text at the far edge of the first column leaves to the title.
-int unused(const Trailing &part)
-{
-    if (part.isControl() || !part.text.size() || !(part.align & Qt::AlignRight)) return 0;
-    return qMax(0, part.width - QFontMetrics(Theme::font(part.size)).horizontalAdvance(part.text));
-}
-
-// Where the parts of a cell lie.
+// Where the parts of a cell lie. Its title comes first: words at the trailing edge take what it
+// leaves; where not even their least fits beside it, all can stand below.
 struct Places {
-    QRect inside, tick, number, lines;
+    QRect inside, tick, number, title, notes;
     double swatch = 0, icon = 0;
     QList<QRect> trailing;
+    bool fits = true; // beside the title
 
-    Places(const QStyleOptionViewItem &option, const Cell &cell)
+    Places(const QStyleOptionViewItem &option, const Cell &cell, bool below = false)
     {
         // A table's columns are closer than a list's edges.
         const bool alone = option.viewItemPosition == QStyleOptionViewItem::Invalid ||
                            option.viewItemPosition == QStyleOptionViewItem::OnlyOne;
         const int margin = alone ? Theme::margin : 2 * Theme::step;
         inside = option.rect.adjusted(margin, 0, -margin, 0);
-        int left = inside.left(), right = inside.right() + 1;
+        int left = inside.left();
         const auto take = [&left](bool there, int width) {
             return there ? std::exchange(left, left + width) : left;
         };
@@ -68,34 +95,67 @@ struct Places {
         number = {take(!cell.number.isEmpty(), 26), inside.top(), 18, inside.height()};
         swatch = take(cell.swatch.isValid(), 17);
         icon = take(!cell.icon.symbol.isEmpty(), side + between);
-        trailing.resize(cell.trailing.size());
-        for (qsizetype i = trailing.size() - 1; i >= 0; --i) {
-            const int width = widthOf(cell.trailing[i]);
-            trailing[i] = {right - width, inside.top(), width, inside.height()};
-            right -= width + (i ? between : Theme::gap);
+
+        const int room = inside.right() + 1 - left, wanted = titleWidth(cell);
+        QList<int> widths = widthsOf(cell, room - wanted);
+        const int beside = std::accumulate(widths.begin(), widths.end(), 0);
+        fits = widths.isEmpty() || wanted + beside <= room;
+        if (below) widths = widthsOf(cell, room);
+        QRect band = inside;
+        int notesHeight = 0;
+        for (qsizetype i = 1; i < cell.lines.size(); ++i)
+            notesHeight += lineHeight(i);
+        const int height = notesHeight + lineHeight(0);
+        const int top = below ? inside.top() + 5 : inside.top() + (inside.height() - height) / 2;
+        if (below) band.setTop(top + lineHeight(0));
+        int right = inside.right() + 1;
+        trailing.resize(widths.size());
+        for (qsizetype i = widths.size() - 1; i >= 0; --i) {
+            const int gap = i ? between : Theme::gap;
+            right -= widths[i];
+            trailing[i] = {right + gap, band.top(), widths[i] - gap, band.height()};
         }
-        if (!cell.trailing.isEmpty()) right += unused(cell.trailing[0]);
-        int height = 0;
-        for (qsizetype i = 0; i < cell.lines.size(); ++i)
-            height += lineHeight(i);
-        lines = {left, inside.top() + (inside.height() - height) / 2, right - left, height};
+        title = {left, top, (below ? inside.right() + 1 : right) - left, lineHeight(0)};
+        notes = {left, below ? band.center().y() - notesHeight / 2 : title.bottom() + 1,
+                 right - left, notesHeight};
     }
     // Nothing where there is none; a little beside it counts.
     const Cell::Mark *mark(const Cell &cell, const QPoint &at) const
     {
-        QRect place(lines.topLeft(), QSize(markSide + afterMark, lineHeight(0)));
+        QRect place(title.topLeft(), QSize(markSide + afterMark, lineHeight(0)));
         for (const Cell::Mark &mark : cell.marks) {
             if (place.contains(at)) return &mark;
             place.translate(place.width(), 0);
         }
         return nullptr;
     }
-};
 
-int capsuleWidth(const QString &text)
-{
-    return QFontMetrics(Theme::font(Theme::Text::Small)).horizontalAdvance(text) + 12;
-}
+private:
+    // With the gap before each. Words have their whole width, or share what there is down to what
+    // they are given at least.
+    static QList<int> widthsOf(const Cell &cell, int room)
+    {
+        QList<int> widths;
+        int lack = -room;
+        for (const Trailing &part : cell.trailing) {
+            const int least = widthOf(part),
+                      all = isWords(part) ? advance(part.text, part.size) + 1 : 0;
+            // What is to its left may use what words at the far edge leave.
+            const bool shrinks = widths.isEmpty() && isWords(part) && part.align & Qt::AlignRight;
+            widths << (widths.isEmpty() ? Theme::gap : between) +
+                          (shrinks ? all : qMax(least, all));
+            lack += widths.last();
+        }
+        for (qsizetype i = 0; i < widths.size() && lack > 0; ++i) {
+            if (!isWords(cell.trailing[i])) continue;
+            const int least = widthOf(cell.trailing[i]) + (i ? between : Theme::gap);
+            const int given = qBound(0, widths[i] - least, lack);
+            widths[i] -= given;
+            lack -= given;
+        }
+        return widths;
+    }
+};
 
 void drawCapsule(QPainter *painter, QPoint at, const QString &text, bool bright)
 {
@@ -166,12 +226,22 @@ void drawTrailing(QPainter *painter, const Trailing &part, QRect place,
 
 } // namespace
 
+// Elsewhere names are cut off instead.
+bool RowDelegate::hasTwoStoreys(const Row &row) const
+{
+    if (look != List::Lined || row.cells.isEmpty()) return false;
+    QStyleOptionViewItem option;
+    option.rect = {0, 0, width, 0};
+    return !Places(option, row.cells[0]).fits;
+}
+
 int RowDelegate::height(const Row &row) const
 {
     if (!row.heading.isEmpty()) return 36;
     qsizetype lines = qMax(1, row.lines);
     for (const Cell &cell : row.cells)
         lines = qMax(lines, cell.lines.size());
+    if (hasTwoStoreys(row)) return 48 + 16 * int(qMax(lines, 2) - 2);
     if (lines == 1) return look == List::Dense ? 28 : 32;
     return 16 * int(lines + 1);
 }
@@ -189,7 +259,7 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
     const Theme &theme = Theme::of();
     QStyleOptionViewItem option = given;
     const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
-    const Places places(option, cell);
+    const Places places(option, cell, hasTwoStoreys(modelOf(index).row(index)));
     painter->save();
     if (!row.heading.isEmpty()) {
         drawHeading(painter, places.inside, row);
@@ -259,17 +329,19 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
         else
             drawTrailing(painter, part, places.trailing[i], ink);
     }
-    drawLines(painter, cell, places.lines, bright, ink);
+    drawLines(painter, cell, {places.title, places.notes}, bright, ink);
     painter->restore();
 }
 
-void RowDelegate::drawLines(QPainter *painter, const Cell &cell, const QRect &where, bool bright,
+void RowDelegate::drawLines(QPainter *painter, const Cell &cell,
+                            const std::pair<QRect, QRect> &where, bool bright,
                             const std::function<QColor(Tone)> &ink) const
 {
-    int top = where.top();
-    for (qsizetype i = 0; i < cell.lines.size(); top += lineHeight(i), ++i) {
+    const auto &[title, notes] = where;
+    for (qsizetype i = 0; i < cell.lines.size(); ++i) {
         const Line &line = cell.lines[i];
-        int x = where.left(), room = where.width();
+        const int top = i ? notes.top() + int(i - 1) * lineHeight(i) : title.top();
+        int x = title.left(), room = (i ? notes : title).width();
         const auto mark = [&](const QString &symbol, Tone tone, int size, int gap) {
             drawSymbol(painter, symbol, QRectF(x, top + 2, size, size), ink(tone));
             x += size + gap;
@@ -302,7 +374,8 @@ QRect RowDelegate::placeOf(qsizetype trailing, const QModelIndex &index, const Q
 {
     QStyleOptionViewItem option;
     option.rect = row;
-    return Places(option, modelOf(index).cell(index)).trailing.value(trailing);
+    return Places(option, modelOf(index).cell(index), hasTwoStoreys(modelOf(index).row(index)))
+        .trailing.value(trailing);
 }
 
 bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
@@ -319,13 +392,13 @@ bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
     const auto *mouse = static_cast<QMouseEvent *>(event);
     if (mouse->button() != Qt::LeftButton) return false;
     const QPoint at = mouse->position().toPoint();
-    const Places places(option, cell);
+    const Places places(option, cell, hasTwoStoreys(modelOf(index).row(index)));
     if (canTick && places.tick.adjusted(-6, -6, 4, 6).contains(at)) {
         tick(index);
         return true;
     }
     if (const Cell::Mark *mark = places.mark(cell, at); mark && mark->run) {
-        press({.run = mark->run}, places.lines);
+        press({.run = mark->run}, places.title);
         return true;
     }
     for (qsizetype i = 0; i < cell.trailing.size(); ++i) {
@@ -342,7 +415,7 @@ bool RowDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view,
 {
     if (event->type() == QEvent::ToolTip && index.isValid()) {
         const Cell cell = modelOf(index).cell(index);
-        const Places places(option, cell);
+        const Places places(option, cell, hasTwoStoreys(modelOf(index).row(index)));
         const Cell::Mark *mark = places.mark(cell, event->pos());
         QString help = mark ? mark->help : QString();
         for (qsizetype i = 0; i < cell.trailing.size(); ++i)
@@ -367,7 +440,8 @@ void RowDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 void RowDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
                                        const QModelIndex &index) const
 {
-    const QRect lines = Places(option, modelOf(index).cell(index)).lines;
+    const QRect lines =
+        Places(option, modelOf(index).cell(index), hasTwoStoreys(modelOf(index).row(index))).title;
     editor->setGeometry(lines.left() - 2 * Theme::step, option.rect.center().y() - 13,
                         lines.width() + 2 * Theme::step, Theme::control);
 }

@@ -10,6 +10,7 @@ public:
     using QStyledItemDelegate::QStyledItemDelegate;
     List::Look look = List::Plain;
     QPersistentModelIndex asked; // the row that an open menu is about
+    int width = 0;               // of the list
     int height(const Row &row) const;
 
     // By a click or the space bar. A menu opens at the lower left corner of `where`.
@@ -30,6 +31,7 @@ public:
     QRect placeOf(qsizetype trailing, const QModelIndex &index, const QRect &row) const;
 
 private:
-    void drawLines(QPainter *painter, const Cell &cell, const QRect &where, bool bright,
-                   const std::function<QColor(Tone)> &ink) const;
+    bool hasTwoStoreys(const Row &row) const;
+    void drawLines(QPainter *painter, const Cell &cell, const std::pair<QRect, QRect> &where,
+                   bool bright, const std::function<QColor(Tone)> &ink) const;
 };

@@ -153,6 +153,15 @@ void RowList::showSorting()
     m_arranging = before;
 }
 
+// As a click on its title does.
+void RowList::sortBy(int column)
+{
+    const bool again = header()->sortIndicatorSection() == column;
+    const bool ascending = header()->sortIndicatorOrder() == Qt::AscendingOrder;
+    header()->setSortIndicator(column,
+                               again && ascending ? Qt::DescendingOrder : Qt::AscendingOrder);
+}
+
 void RowList::arrange()
 {
     m_arranging = true;
@@ -168,21 +177,34 @@ void RowList::arrange()
     const int column = own ? header()->sortIndicatorSection() : -1;
     m_model.set(arranged(m_now.rows, m_now.filter, column, header()->sortIndicatorOrder()));
 
-    // Else each of thousands is measured.
-    const QList<Row> &rows = m_model.rows();
-    const bool uniform = std::all_of(rows.begin(), rows.end(), [&](const Row &row) {
-        return m_delegate.height(row) == m_delegate.height(rows[0]);
-    });
-    if (uniform != uniformRowHeights()) {
-        setUniformRowHeights(uniform);
-        scheduleDelayedItemsLayout();
-    }
+    measure();
     select(before);
     executeDelayedItemsLayout();
     if (scrolled && top.isValid())
         verticalScrollBar()->setValue(verticalScrollBar()->value() + visualRect(top).top() -
                                       offset);
     m_arranging = false;
+}
+
+// Else each of thousands is measured by Qt.
+void RowList::measure()
+{
+    m_delegate.width = viewport()->width();
+    const QList<Row> &rows = m_model.rows();
+    const bool uniform = std::all_of(rows.begin(), rows.end(), [&](const Row &row) {
+        return m_delegate.height(row) == m_delegate.height(rows[0]);
+    });
+    if (uniform == uniformRowHeights()) return;
+    setUniformRowHeights(uniform);
+    scheduleDelayedItemsLayout();
+}
+
+void RowList::resizeEvent(QResizeEvent *event)
+{
+    QTreeView::resizeEvent(event);
+    if (m_now.look != List::Lined || m_delegate.width == viewport()->width()) return;
+    measure();
+    scheduleDelayedItemsLayout(); // names may need a line more, or less
 }
 
 // The keyboard follows what was chosen anew, and stays where something was given up.
@@ -269,9 +291,12 @@ void RowList::showColumnMenu(const QPoint &where)
 void RowList::showMenu(const QPoint &where, const QModelIndex &row, bool byKeyboard)
 {
     QList<Action> columns;
-    for (const Column &column : m_now.columns)
-        if (byKeyboard && column.menu)
-            columns << Action{.title = column.title, .submenu = column.menu()};
+    for (int i = 0; i < m_now.columns.size() && byKeyboard; ++i) {
+        const Column &column = m_now.columns[i];
+        const Action sort{.title = "Sort by This Column", .run = [this, i] { sortBy(i); }};
+        columns << Action{.title = column.title,
+                          .submenu = QList{sort} + (column.menu ? column.menu() : QList<Action>())};
+    }
     if (!row.isValid() || !(row.flags() & Qt::ItemIsSelectable))
         return openMenu(this, where, columns);
     const QString id = m_model.row(row).id;

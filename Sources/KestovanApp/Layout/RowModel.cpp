@@ -163,19 +163,10 @@ QVariant RowModel::data(const QModelIndex &index, int role) const
     case Qt::DisplayRole: // for typing ahead
     case Qt::EditRole:
         return cell.lines.isEmpty() ? row(index).heading : cell.lines[0].text;
-    case Qt::AccessibleTextRole: {
-        QStringList words = wordsOf(cell);
-        for (const Trailing &trailing : cell.trailing)
-            words << trailing.name + ' ' + trailing.text;
-        if (!cell.meaning.isEmpty()) words << cell.meaning;
-        return words.join(", ");
-    }
     case Qt::ToolTipRole: // for what is cut off
         for (const QString &help : {cell.help, row(index).help})
             if (!help.isEmpty()) return toolTip(help);
         return toolTip(wordsOf(cell).join('\n'));
-    case Qt::CheckStateRole:
-        return cell.ticked ? QVariant(*cell.ticked ? Qt::Checked : Qt::Unchecked) : QVariant();
     default:
         return {};
     }

@@ -5,7 +5,6 @@
 
 #include <QCloseEvent>
 #include <QScreen>
-#include <QScrollArea>
 
 static Group described(const Sheet &sheet)
 {
@@ -35,10 +34,7 @@ void SheetView::set(const std::optional<Sheet> &sheet)
     m_pane->set(described(*sheet));
     const int width = qMax(sheet->width, m_pane->minimumSizeHint().width());
     // The text alone gives way, so that the buttons stay on the screen.
-    for (auto *scroll : findChildren<QScrollArea *>()) {
-        const int text = static_cast<Pane *>(scroll->widget())->fitting(width - 40).height();
-        scroll->setFixedHeight(qMin(text, screen()->availableGeometry().height() / 2));
-    }
+    m_pane->fitScrolling(width - 40, screen()->availableGeometry().height() / 2);
     m_pane->setFixedSize(m_pane->fitting(width));
     setFixedSize(m_pane->size());
     if (isVisible()) return;

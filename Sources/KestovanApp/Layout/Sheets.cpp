@@ -22,9 +22,10 @@ public:
                     .text = m_question.message,
                     .cancel = [this, cancel] { press(cancel); }};
         if (m_question.field)
-            sheet.content << Field{.label = {}, .text = m_answer.text, .typed = [this](auto text) {
-                                       m_answer.text = text;
-                                   }};
+            sheet.content << Field{.label = {},
+                                   .text = m_answer.text,
+                                   .typed = [this](const QString &text) { m_answer.text = text; },
+                                   .name = m_question.title};
         for (int i = 0; i < m_question.checkBoxes.size(); ++i)
             sheet.content << Action{.title = m_question.checkBoxes[i].title,
                                     .run =

@@ -107,6 +107,12 @@ int Style::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *
     }
 }
 
+// Words alone, in line with what stands above them.
+bool Style::isLink(const QWidget *widget, const QStyleOptionButton &button)
+{
+    return lookOf(widget) == Action::Bare && button.icon.isNull();
+}
+
 QSize Style::sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &size,
                               const QWidget *widget) const
 {
@@ -119,7 +125,9 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption *option, con
         QFont font = widget ? widget->font() : QFont();
         if (!flat) font.setWeight(QFont::Medium);
         int width = QFontMetrics(font).size(Qt::TextShowMnemonic, button->text).width() +
-                    2 * (flat ? 8 : 14);
+                    2 * (isLink(widget, *button) ? 0
+                         : flat                  ? 8
+                                                 : 14);
         if (!button->icon.isNull()) width += 16 + 6;
         if (button->features & QStyleOptionButton::HasMenu) width += flat ? 18 : 14;
         return {flat ? width : qMax(width, 64), Theme::control};
@@ -156,6 +164,8 @@ QRect Style::subElementRect(SubElement element, const QStyleOption *option,
                             const QWidget *widget) const
 {
     if (element == SE_LineEditContents) return option->rect.adjusted(6, 0, -6, 0);
+    const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
+    if (element == SE_PushButtonContents && button && isLink(widget, *button)) return option->rect;
     return QProxyStyle::subElementRect(element, option, widget);
 }
 

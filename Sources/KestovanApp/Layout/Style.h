@@ -4,6 +4,7 @@
 #include <QProxyStyle>
 
 class QFocusFrame;
+class QStyleOptionButton;
 
 // Draws the controls that the pieces are made of, in the theme that goes with the system:
 // QApplication::setStyle(new Style). Others look as plain as Qt makes them.
@@ -33,5 +34,6 @@ public:
     bool event(QEvent *event) override;
 
 private:
+    static bool isLink(const QWidget *widget, const QStyleOptionButton &button);
     QPointer<QFocusFrame> m_ring;
 };

@@ -128,7 +128,9 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
     const int words = painter->fontMetrics().size(Qt::TextShowMnemonic, button.text).width();
     const int icon = button.icon.isNull() ? 0 : button.text.isEmpty() ? 16 : 22;
     const bool leading = look == Action::Bare || look == Action::Note || look == Action::PopUp;
-    const int left = leading ? place.left() + (flat ? 8 : 12)
+    const int left = leading ? place.left() + (link && flat ? 0
+                                               : flat       ? 8
+                                                            : 12)
                              : place.left() + (place.width() - words - icon + 1) / 2;
     if (icon)
         button.icon.paint(painter, {left, place.center().y() - 7, 16, 16}, Qt::AlignCenter,
@@ -141,6 +143,19 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
     painter->drawText(place, Qt::AlignVCenter | Qt::TextHideMnemonic,
                       words > place.width() ? shown : button.text);
     painter->restore();
+}
+
+// The keys of a command, as the Mac writes them in menus.
+QString asOnAMac(QString keys)
+{
+    QString signs;
+    for (const auto &[name, sign] :
+         {std::pair("Meta+", u'⌃'), {"Alt+", u'⌥'}, {"Shift+", u'⇧'}, {"Ctrl+", u'⌘'}})
+        if (keys.contains(name)) {
+            keys.remove(name);
+            signs += sign;
+        }
+    return signs + keys;
 }
 
 } // namespace
@@ -245,7 +260,11 @@ void Style::drawControl(ControlElement element, const QStyleOption *option, QPai
         const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
         const bool main = button->features & QStyleOptionButton::DefaultButton;
         const bool down = option->state & (State_Sunken | State_On);
-        if (button->features & QStyleOptionButton::Flat) {
+        if (isLink(widget, *button)) {
+            if (enabled && option->state & State_MouseOver)
+                painter->fillRect(rect.left(), rect.center().y() + 9, rect.width(), 1,
+                                  washed(theme.link, 0.6));
+        } else if (button->features & QStyleOptionButton::Flat) {
             if (down || (enabled && option->state & State_MouseOver))
                 box(painter, rect, Theme::radius, washed(theme.text, down ? 0.12 : 0.06));
         } else if (lookOf(widget) == Action::Main && !main && enabled) {
@@ -360,7 +379,8 @@ void Style::drawControl(ControlElement element, const QStyleOption *option, QPai
         painter->drawText(place, Qt::AlignVCenter | Qt::TextHideMnemonic | Qt::TextSingleLine,
                           words[0]);
         painter->setPen(quiet);
-        if (words.size() > 1) painter->drawText(place, Qt::AlignVCenter | Qt::AlignRight, words[1]);
+        if (words.size() > 1)
+            painter->drawText(place, Qt::AlignVCenter | Qt::AlignRight, asOnAMac(words[1]));
         if (item->menuItemType == QStyleOptionMenuItem::SubMenu)
             chevron(painter, {place.right() - 6, place.top(), 10, place.height()}, quiet,
                     "chevron.right");

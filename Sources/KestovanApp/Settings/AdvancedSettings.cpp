@@ -150,10 +150,10 @@ QList<Part> keptBackups(AppModel &model)
     const int now = std::max(0, model.settings.backupKeepCount.value());
     const QStringList titles{"The last 10 backups of each file", "The last 50 backups of each file",
                              "The last 100 backups of each file", "Every backup"};
-    Action keep = popUp("Counted for each file on its own - the Prefs file, each profile, each "
-                        "session or template. Older ones go to the Trash.",
-                        titles, int(counts.indexOf(now)),
+    Action keep = popUp("Keep", titles, int(counts.indexOf(now)),
                         [&model, counts](int chosen) { model.keepBackups(counts[chosen]); });
+    keep.help = "Counted for each file on its own - the Prefs file, each profile, each session or "
+                "template. Older ones go to the Trash.";
     if (!counts.contains(now))
         keep.title = "The last " + QString::number(now) + " backups of each file";
     return {

@@ -23,7 +23,8 @@ Part mode(AppModel &model, bool follows, const QString &display)
         "mode",
         {row({Segments{{"Follow session markers", "Passive"},
                        follows ? 0 : 1,
-                       [&model](int chosen) { model.runFollower.applyWatchMode(chosen == 0); }},
+                       [&model](int chosen) { model.runFollower.applyWatchMode(chosen == 0); },
+                       "Mode"},
               Space{}}),
          caption(text)});
 }
@@ -76,8 +77,9 @@ Part permission(const QString &title, bool granted, const QString &detail,
     QList<Part> controls;
     if (!granted) controls << Action{.title = "Open Settings…", .run = std::move(open)};
     return item(granted ? title : title + " - not allowed", detail, controls,
-                granted ? "checkmark.circle.fill" : "exclamationmark.triangle.fill",
-                granted ? Tone::Good : Tone::Attention);
+                granted
+                    ? Cell::Mark{"checkmark.circle.fill", Tone::Good, "Allowed"}
+                    : Cell::Mark{"exclamationmark.triangle.fill", Tone::Attention, "Not allowed"});
 }
 
 } // namespace

@@ -64,9 +64,10 @@ Part place(AppModel &model, const ProfileLocation &location)
                                 .run = [&model, shown] { model.mac.workspace.reveal({shown}); },
                                 .enabled = location.reachable}};
     if (const auto command = commandOf(model, location)) controls << *command;
-    const Part made = item(isRig ? "This Rig - " + shortPath(shown, home) : location.displayName(),
-                           noteOf(location, home), controls, symbolOf(location),
-                           location.reachable ? Tone::Secondary : Tone::Attention);
+    const Part made =
+        item(isRig ? "This Rig - " + shortPath(shown, home) : location.displayName(),
+             noteOf(location, home), controls,
+             {symbolOf(location), location.reachable ? Tone::Secondary : Tone::Attention});
     return Part(std::get<Group>(made.what), location.folder);
 }
 

@@ -21,13 +21,13 @@ Group roomSettings(AppModel &model)
     for (const Setting &setting : compared->map().settings) {
         if (!setting.room || !setting.isMergeable()) continue;
         if (!tabs.contains(setting.tab)) tabs << setting.tab;
-        rows[setting.tab] << Part(row({Line{compared->displayTitle(setting)}, Space{},
-                                       Segments{{"Load", "Store Only"},
-                                                int(compared->appRecall(setting)),
-                                                [&model, setting](int chosen) {
-                                                    choose(model, setting, Recall(chosen));
-                                                }}}),
-                                  setting.label);
+        rows[setting.tab] << Part(
+            row({Line{compared->displayTitle(setting)}, Space{},
+                 Segments{{"Load", "Store Only"},
+                          int(compared->appRecall(setting)),
+                          [&model, setting](int chosen) { choose(model, setting, Recall(chosen)); },
+                          compared->displayTitle(setting)}}),
+            setting.label);
     }
     Group page{
         .parts = {section(

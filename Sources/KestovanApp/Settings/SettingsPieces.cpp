@@ -23,11 +23,16 @@ Part SettingsPieces::explained(const QString &key, const QList<Part> &parts)
 }
 
 Part SettingsPieces::item(const QString &title, const QString &note, const QList<Part> &controls,
-                          const QString &symbol, Tone tint)
+                          const Cell::Mark &mark)
 {
     QList<Part> parts;
-    if (!symbol.isEmpty())
-        parts << Line{.text = {}, .symbol = symbol, .tint = tint, .symbolSize = 16, .width = 20};
+    if (!mark.symbol.isEmpty())
+        parts << Line{.text = {},
+                      .symbol = mark.symbol,
+                      .tint = mark.tone,
+                      .symbolSize = 16,
+                      .width = 20,
+                      .help = mark.help};
     parts << Part(Group{.parts = {Line{title}, caption(note)}, .spacing = 2}, "words");
     return Part(row(parts + controls, Theme::gap), title);
 }

@@ -53,12 +53,14 @@ Group SettingsWindow::describe()
     page.spacing = 18;
     page.margins = {20, 16, 20, 20};
     page.scrolls = true;
-    Group window = column(
-        {bar({Space{},
-              Segments{
-                  {"General", "Profiles", "Room Settings", "Plug-ins", "Advanced"}, tab, choose},
-              Space{}}),
-         Rule{}, Part(page, settingsTabs[tab])});
+    Group window =
+        column({bar({Space{},
+                     Segments{{"General", "Profiles", "Room Settings", "Plug-ins", "Advanced"},
+                              tab,
+                              choose,
+                              "Settings"},
+                     Space{}}),
+                Rule{}, Part(page, settingsTabs[tab])});
     window.ground = Group::Window;
     return window;
 }

@@ -9,7 +9,7 @@ namespace {
 // Qt has no form of this length; the long one, less its weekday and with a short month, is it.
 QString shortFormat(const QLocale &locale)
 {
-    static const QRegularExpression weekday("[,\\s]*dddd[,\\s]*");
+    static const QRegularExpression weekday("[\\s,،]*dddd[\\s,،]*");
     return locale.dateFormat(QLocale::LongFormat).remove(weekday).replace("MMMM", "MMM");
 }
 
@@ -21,7 +21,8 @@ QString secondsText(const QDateTime &date, const QLocale &locale)
 
 QString joined(const QString &date, const QString &time, const QLocale &locale)
 {
-    return date + (locale.language() == QLocale::English ? " at " : ", ") + time;
+    const bool arabic = locale.dateFormat(QLocale::LongFormat).contains(u'،');
+    return date + (locale.language() == QLocale::English ? " at " : arabic ? "، " : ", ") + time;
 }
 
 } // namespace
@@ -33,8 +34,9 @@ QString dateText(const QDateTime &date, const QLocale &locale)
 
 QString dayText(const QDateTime &date, const QLocale &locale)
 {
-    // With the comma or the word before it, or the sign after it.
-    static const QRegularExpression year("(\\s*'[^']*')?[,\\s]*y+[^\\sdM]*\\s*");
+    // With the comma or the word before it, or the words and signs after it.
+    static const QRegularExpression year(
+        "(\\s*'[^']*')?[\\s,،]*y+(\\s*'[^']*'|[^\\sdM'])*[\\s,،]*");
     return locale.toString(date.date(), shortFormat(locale).remove(year));
 }
 

@@ -184,7 +184,9 @@ private Q_SLOTS:
         turn();
         QVERIFY(desk.studio.files.exists(desk.unused("Northlight Peak.aaxplugin")));
         QVERIFY(enabled("Undo Move") && enabled("Move Back") && !enabled("Move to Unused"));
-        QVERIFY(titled<QPushButton>(&window, "Undo Move")->toolTip().contains("“Northlight Peak”"));
+        QVERIFY(titled<QPushButton>(&window, "Undo Move")
+                    ->accessibleDescription()
+                    .contains("“Northlight Peak”"));
 
         // What a person clicks is stored, a redraw isn't.
         const auto settings = desk.studio.files.info(desk.package().path() + "/settings.json");
@@ -209,9 +211,11 @@ private Q_SLOTS:
         const QWidget *menu = QApplication::activePopupWidget();
         QVERIFY(menu);
         QStringList commands;
+        int sortable = 0;
         for (QAction *column : menu->actions()) {
             if (!column->menu()) continue;
             for (QAction *command : column->menu()->actions()) {
+                if (command->text() == "Sort by This Column" && ++sortable) continue;
                 commands << column->text() + ": " + command->text();
                 if (commands.last() == "Studio B: Use as Reference") command->trigger();
             }
@@ -220,6 +224,7 @@ private Q_SLOTS:
                                         "Mix Stage: Use as Reference", "Mix Stage: Remove Rig…",
                                         "Studio A (this Mac): Use as Reference",
                                         "Studio B: Use as Reference", "Studio B: Remove Rig…"}));
+        QCOMPARE(sortable, list->rows().columnCount());
         desk.settle();
         QCOMPARE(desk.rigs->nameOf(*desk.rigs->now().reference), "Studio B");
         QApplication::activePopupWidget()->close();

@@ -14,7 +14,6 @@
 
 Board::Board()
 {
-    makeAccessible();
     setFocusPolicy(Qt::StrongFocus);
     setAcceptDrops(true);
 }
@@ -30,6 +29,19 @@ void Board::press(int cell, Qt::KeyboardModifiers modifiers)
 {
     setCurrent(cell);
     isCarrying() ? putDown(cell) : click(cell, modifiers);
+}
+
+DrawnItem Board::item(int cell)
+{
+    DrawnItem item{.name = label(cell), .help = note(cell), .place = placeOf(cell)};
+    item.state.selectable = item.state.multiSelectable = item.state.focusable = true;
+    item.state.selected = isSelected(cell);
+    item.state.focused = hasFocus() && current() == cell;
+    const QPoint middle = mapToGlobal(item.place.center());
+    item.actions = {{QAccessibleActionInterface::pressAction(), [this, cell] { press(cell); }},
+                    {QAccessibleActionInterface::showMenuAction(),
+                     [this, cell, middle] { openMenuOn(cell, middle); }}};
+    return item;
 }
 
 bool Board::event(QEvent *event)
@@ -107,7 +119,7 @@ void Board::dropEvent(QDropEvent *event)
 void Board::contextMenuEvent(QContextMenuEvent *event)
 {
     if (event->reason() == QContextMenuEvent::Keyboard)
-        openMenuOn(current());
+        openMenuOn(current(), mapToGlobal(placeOf(current()).center()));
     else
         openMenuOn(cellAt(event->pos()), event->globalPos());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Layout/DrawnItems.h"
 #include "KestovanApp/Layout/Records.h"
 
 #include <QWidget>
@@ -7,7 +8,7 @@
 // Cells that a person chooses, carries along and puts down, with the mouse, the keyboard or a
 // screen reader, to which each is an element of its own. Arrows go from cell to cell, with Option
 // they carry it along; Return puts down what is carried, Escape lets go, Delete clears.
-class Board : public QWidget {
+class Board : public QWidget, public DrawnItems {
 public:
     Board();
 
@@ -23,7 +24,11 @@ public:
     virtual void press(int cell, Qt::KeyboardModifiers modifiers = {});
     virtual bool isCarrying() const = 0;
     virtual void carry(int cell) = 0; // begins, where that is allowed
-    void openMenuOn(int cell) { openMenuOn(cell, mapToGlobal(placeOf(cell).center())); }
+
+    int itemCount() const override { return count(); }
+    DrawnItem item(int cell) override;
+    int itemAt(QPoint at) const override { return cellAt(at); }
+    int currentItem() const override { return current(); }
 
 protected:
     virtual QString helpAt(QPoint at) const = 0;
@@ -54,7 +59,6 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
-    static void makeAccessible();
     void openMenuOn(int cell, QPoint at);
     void drag(int cell);
     void go(int cell, Qt::KeyboardModifiers modifiers);

@@ -77,11 +77,11 @@ Action faderCounts(S6EditorModel &document)
         if (count == document.console().faderCount) chosen = int(titles.size());
         titles << number(count) + (count <= 24 ? " faders (S4 / S6)" : " faders (S6)");
     }
-    Action counts = popUp(
-        "How many faders your console has. S4: 8, 16 or 24. S6 M10: 8-24. S6 M40: "
-        "up to 64 or more. Layouts are the same on both - only the number of "
-        "faders differs.",
-        titles, chosen, [&document](int choice) { document.setFaderCount(8 * (choice + 1)); });
+    Action counts = popUp("Console", titles, chosen,
+                          [&document](int choice) { document.setFaderCount(8 * (choice + 1)); });
+    counts.help = "How many faders your console has. S4: 8, 16 or 24. S6 M10: 8-24. S6 M40: "
+                  "up to 64 or more. Layouts are the same on both - only the number of "
+                  "faders differs.";
     if (chosen < 0) counts.title = number(document.console().faderCount) + " faders";
     return counts;
 }
@@ -163,15 +163,16 @@ Group describe(ConsoleEditor &editor, QWidget *view)
     const auto &preview = editor.document.console().preview;
     Group bar = preview ? previewBar(editor, *preview) : editBar(editor.document);
     bar.margins = {Theme::margin, 10, Theme::margin, 10};
-    Group faders{.parts = {view,
-                           Line{.text = "Click a fader · ⇧-click a range · ⌘-click to add · "
-                                        "drag to move · right-click to clear (or unlock).",
-                                .tone = Tone::Secondary,
-                                .size = Theme::Text::Secondary},
-                           Space{}},
+    Group faders{.parts = {view},
                  .spacing = Theme::gap,
                  .margins = {Theme::margin, Theme::margin, Theme::margin, Theme::margin},
                  .scrolls = true};
+    if (!preview)
+        faders.parts << Line{.text = "Click a fader · ⇧-click a range · ⌘-click to add · "
+                                     "drag to move · right-click to clear (or unlock).",
+                             .tone = Tone::Secondary,
+                             .size = Theme::Text::Secondary};
+    faders.parts << Space{};
     return column({Part(bar, preview ? "preview" : "edit"), Rule{}, Part(faders, "faders")});
 }
 

@@ -76,8 +76,10 @@ Group consoleToolbar(ConsoleEditor &editor)
     const bool open = document.session() != nullptr;
     const Line title{.text = open ? document.sessionName() : "S4/S6 Layouts & Locked Faders",
                      .size = Theme::Text::Strong};
-    const Line subtitle{
-        .text = subtitleOf(editor), .tone = Tone::Secondary, .size = Theme::Text::Secondary};
+    const Line subtitle{.text = subtitleOf(editor),
+                        .tone = Tone::Secondary,
+                        .size = Theme::Text::Secondary,
+                        .keepsEnd = open}; // whether all is saved
     QList<Part> parts{
         Part(panelButton(editor, &ConsolePanels::tracks, "sidebar.left", "tracks"), "tracks")};
     if (open)
@@ -95,7 +97,7 @@ Group consoleToolbar(ConsoleEditor &editor)
                       .chosen = int(document.console().mode),
                       .choose = [&document](int mode) { document.setMode(Mode(mode)); },
                       .name = "Edit"}
-          << Space{}
+          << Space{2 * Theme::step}
           << Part(stepButton("Undo", "⌘Z", "arrow.uturn.backward", !now.undo.isEmpty(),
                              [&document] { document.undo(); }),
                   "undo")

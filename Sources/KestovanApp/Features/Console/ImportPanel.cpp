@@ -107,6 +107,7 @@ Group describe(ConsoleEditor &editor, const Shown &now)
                       .help =
                           "Show the layouts saved in another session, template, layouts file or "
                           "profile",
+                      .name = "Layouts from",
                       .look = Action::PopUp,
                       .menu = [&editor] { return sources(editor); }};
     Group panel{

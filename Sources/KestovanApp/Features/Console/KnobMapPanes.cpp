@@ -48,7 +48,7 @@ QList<Action> sourceEntries(ConsoleEditor &editor)
 Action sourceMenu(ConsoleEditor &editor)
 {
     return {.title = editor.knobMaps.sourceName(),
-            .help = "Bring in from",
+            .name = "Bring in from",
             .look = Action::PopUp,
             .menu = [&editor] { return sourceEntries(editor); }};
 }

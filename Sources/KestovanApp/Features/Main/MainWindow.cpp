@@ -13,6 +13,8 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Follow.h"
 
+#include <QShortcut>
+
 namespace {
 
 // Each follows what it shows: a change of one leaves the others alone.
@@ -82,6 +84,9 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
         if (now.sidebar) parts = QList<Part>{side, Part(sidebarEdge, "edge")} + parts;
         set(row(parts, 0));
     });
+    const auto *infoKeys = new QShortcut(Qt::CTRL | Qt::ALT | Qt::Key_I, this);
+    connect(infoKeys, &QShortcut::activated, this,
+            [&shows = model.settings.showsProfileInfo] { shows.set(!shows.value()); });
     follow(
         this,
         [&model] {

@@ -90,7 +90,7 @@ QList<Row> rowsOf(AppModel &model, const SidebarState::Place &place)
     for (const ProfileLocation::Unreadable &file : location.unreadable) {
         Row row{file.file,
                 {{.lines = {{withoutExtension(lastComponent(file.file))}},
-                  .marks = {{"exclamationmark.triangle", Tone::Attention}}}}};
+                  .marks = {{"exclamationmark.triangle", Tone::Attention, "Damaged"}}}}};
         row.help = file.why + " Its earlier versions are in " + AppName(model.mac).possessive() +
                    " Backups folder.";
         rows << row;

@@ -41,19 +41,17 @@ static Group selectedProfile(AppModel &model, const StoredProfile &selected)
 static QList<Part> recentMessages(AppModel &model)
 {
     const auto recent = model.messages.recentMessages();
-    QList<Part> parts{Line{.text = "Recent Messages", .size = Theme::Text::Strong}};
-    if (recent.isEmpty()) return parts << small("Nothing yet");
-    QList<Row> rows;
+    Group list{.spacing = 6, .width = 392, .scrolls = true};
+    if (recent.isEmpty()) list.parts << Line{.text = "Nothing yet", .tone = Tone::Secondary};
     for (const Messages::Said &said : recent) {
-        const QString time = timeText(said.date, model.mac);
-        rows << Row{QString::number(recent.size() - rows.size()) + said.text,
-                    {{.lines = {{.text = said.text, .size = Theme::Text::Callout}},
-                      .trailing = {{time, Tone::Secondary}}}}};
+        const Line time{.text = timeText(said.date, model.mac),
+                        .tone = Tone::Secondary,
+                        .size = Theme::Text::Secondary,
+                        .width = 64};
+        list.parts << Part(row({time, Line{.text = said.text, .size = Theme::Text::Callout}}),
+                           QString::number(recent.size() - list.parts.size()) + said.text);
     }
-    return parts << List{.name = "Recent Messages",
-                         .rows = rows,
-                         .look = List::Dense,
-                         .height = std::min(320, int(rows.size()) * 30 + 4)};
+    return {Line{.text = "Recent Messages", .size = Theme::Text::Strong}, Part(list, "messages")};
 }
 
 Group statusBar(AppModel &model)

@@ -78,7 +78,7 @@ Group mainToolbar(AppModel &model, const Action &sidebar)
     };
     const bool shows = model.settings.showsProfileInfo.value();
     QList<Part> parts{Part(sidebar, "sidebar"), Space{},
-                      Segments{detailTabTitles, int(page.tab), tab}, Space{}};
+                      Segments{detailTabTitles, int(page.tab), tab, "View"}, Space{}};
     parts << (model.draft.editing() ? whileEditing(model) : commands(model));
     parts << Field{.label = {},
                    .text = page.search,

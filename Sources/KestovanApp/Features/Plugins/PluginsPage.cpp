@@ -151,7 +151,7 @@ Group PluginsPage::controls(const RigsState &rigs, const PluginsView &view)
     const auto back = selectedMoves(rigs, view.selected, false);
     return {
         .parts = {row({Segments{pluginFilterTitles.mid(0, rigs.uadEnabled ? 5 : 4),
-                                int(view.filter), choose},
+                                int(view.filter), choose, "Show"},
                        Field{.label = {},
                              .text = view.search,
                              .typed = search,

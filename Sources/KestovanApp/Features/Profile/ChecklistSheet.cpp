@@ -15,9 +15,7 @@ QList<ChecklistItem> itemsNow(const AppModel &model)
 Row itemRow(const ChecklistItem &item, bool done)
 {
     Cell cell{.lines = {{item.title}, {item.location, Tone::Secondary}},
-              .trailing = {{item.current, Tone::Secondary, 110, Qt::AlignRight},
-                           {.tone = Tone::Accent, .symbol = "arrow.right"},
-                           {item.wanted, Tone::Normal, 130, Qt::AlignLeft, Theme::Text::Strong}},
+              .trailing = fromTo(item.current, item.wanted),
               .ticked = done,
               .struck = done};
     return {.id = item.id, .cells = {cell}};

@@ -72,7 +72,8 @@ Row liveRow(AppModel &model, const LiveTabState &now, const LiveSetting &setting
     cell.trailing << Trailing{.text = shownLive(now.live.current(setting.id)),
                               .tone = Tone::Secondary,
                               .width = 110,
-                              .align = Qt::AlignRight}
+                              .align = Qt::AlignRight,
+                              .name = "now"}
                   << Trailing{.tone = differs ? Tone::Accent : Tone::Faint,
                               .width = 20,
                               .symbol = "arrow.right"};
@@ -81,6 +82,7 @@ Row liveRow(AppModel &model, const LiveTabState &now, const LiveSetting &setting
     else
         cell.trailing << Trailing{.text = shownLive(saved),
                                   .width = 110,
-                                  .size = differs ? Theme::Text::Strong : Theme::Text::Body};
+                                  .size = differs ? Theme::Text::Strong : Theme::Text::Body,
+                                  .name = "saved"};
     return {setting.id, {cell}, {}, scope ? helpOf(*scope) : QString()};
 }

@@ -40,10 +40,7 @@ private:
 
 Row Plan::change(const QString &label, const QString &title, const QString &from, const QString &to)
 {
-    Cell cell{.lines = {{title}},
-              .trailing = {{from, Tone::Secondary, 120, Qt::AlignRight},
-                           {.tone = Tone::Accent, .symbol = "arrow.right"},
-                           {to, Tone::Normal, 130, Qt::AlignLeft, Theme::Text::Strong}}};
+    Cell cell{.lines = {{title}}, .trailing = fromTo(from, to)};
     return {.id = label, .cells = {cell}};
 }
 

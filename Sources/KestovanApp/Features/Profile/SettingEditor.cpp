@@ -9,7 +9,7 @@ using Control = Setting::Control;
 
 namespace {
 
-constexpr int width = 220;
+constexpr int width = settingEditorWidth;
 
 class Editor {
 public:

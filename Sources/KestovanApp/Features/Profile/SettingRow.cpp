@@ -9,6 +9,7 @@
 #include "KestovanKit/Base/AppName.h"
 
 static const QStringList recallTitles{"Load", "Store Only"};
+static constexpr int savedWidth = 96, recallWidth = 82;
 
 SettingRows::SettingRows(AppModel &model)
     : model(model), compare(model.prefs.compare()), selected(model.library.selectedProfile()),
@@ -96,7 +97,7 @@ Trailing SettingRows::recallPicker(const Setting &setting) const
                    "room's value stays.";
     if (own) help = "This profile's own choice. Room Settings default: " + recallTitles[int(room)];
     return {.text = recallTitles[now],
-            .width = 82,
+            .width = recallWidth,
             .menu = Handler<QList<Action>()>([=] { return choices(recallTitles, now, choose); }),
             .name = "When Loading",
             .help = locked.value_or(help),
@@ -105,30 +106,45 @@ Trailing SettingRows::recallPicker(const Setting &setting) const
 
 Row SettingRows::row(const Setting &setting) const
 {
+    Cell frame = this->frame(setting);
+    frame.trailing << Trailing{.width = editing ? settingEditorWidth : savedWidth};
+    if (selected && !inRoom) frame.trailing << Trailing{.width = recallWidth};
     return {.id = setting.label,
+            .cells = {frame},
             .make = Handler<Cell(int)>(
-                [rows = shared_from_this(), &setting](int) { return rows->cell(setting); }),
-            .lines = note(setting).text.isEmpty() ? 1 : 2};
+                [rows = shared_from_this(), &setting](int) { return rows->cell(setting); })};
+}
+
+// What decides how much room it needs.
+Cell SettingRows::frame(const Setting &setting) const
+{
+    Cell cell{.lines = {{compare->displayTitle(setting)}},
+              .ticked = ticked.contains(setting.label)};
+    if (const Line below = note(setting); !below.text.isEmpty()) cell.lines << below;
+    if (const auto scope = scopeOf(setting)) cell.capsules << labelOf(*scope);
+    cell.trailing << Trailing{.text = compare->currentValue(setting),
+                              .tone = Tone::Secondary,
+                              .width = 90,
+                              .align = Qt::AlignRight,
+                              .name = "now"}
+                  << Trailing{.tone = wouldChange(setting) ? Tone::Accent : Tone::Faint,
+                              .symbol = "arrow.right"};
+    return cell;
 }
 
 Cell SettingRows::cell(const Setting &setting) const
 {
-    const auto scope = scopeOf(setting);
     const bool changes = wouldChange(setting);
-    Cell cell{.lines = {{compare->displayTitle(setting)}},
-              .ticked = ticked.contains(setting.label),
-              .canTick = differing.contains(setting.label) && !editing && !bannerAsks,
-              .help = help(setting)};
-    if (const Line below = note(setting); !below.text.isEmpty()) cell.lines << below;
-    if (scope) cell.capsules << labelOf(*scope);
-    cell.trailing << Trailing{compare->currentValue(setting), Tone::Secondary, 90, Qt::AlignRight}
-                  << Trailing{.tone = changes ? Tone::Accent : Tone::Faint,
-                              .symbol = "arrow.right"};
+    Cell cell = frame(setting);
+    cell.canTick = differing.contains(setting.label) && !editing && !bannerAsks;
+    cell.help = help(setting);
     if (editing)
         cell.trailing << settingEditor(model, *compare, setting, shown);
     else
-        cell.trailing << Trailing{compare->savedValue(setting, shown), Tone::Normal, 96,
-                                  Qt::AlignLeft, changes ? Theme::Text::Strong : Theme::Text::Body};
+        cell.trailing << Trailing{.text = compare->savedValue(setting, shown),
+                                  .width = savedWidth,
+                                  .size = changes ? Theme::Text::Strong : Theme::Text::Body,
+                                  .name = "saved"};
     if (selected && !inRoom) cell.trailing << recallPicker(setting);
     return cell;
 }

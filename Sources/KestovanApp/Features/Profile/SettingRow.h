@@ -24,6 +24,7 @@ struct SettingRows : std::enable_shared_from_this<SettingRows> {
 
 private:
     explicit SettingRows(AppModel &model);
+    Cell frame(const Setting &setting) const;
     Cell cell(const Setting &setting) const;
     Line note(const Setting &setting) const;
     QString help(const Setting &setting) const;

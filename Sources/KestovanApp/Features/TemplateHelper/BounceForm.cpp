@@ -153,7 +153,7 @@ Group bounceForm(TemplateHelperState &helper, const BounceMix &mix, const Bounce
                            {Action{.title = {},
                                    .run = [set = form.setting(&BounceChoices::padToFrame),
                                            to = !chosen.padToFrame] { set(to); },
-                                   .help = "Pad To Frame Boundary",
+                                   .name = "Pad To Frame Boundary",
                                    .look = Action::Switch,
                                    .checked = chosen.padToFrame}});
     return {.parts = {panel("Where Bounce Mix saves", saves), panel("Bounce format", format)},
