@@ -1,4 +1,5 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
+#include "LongSession.h"
 #include "Seconds.h"
 #include "Studio/Samples/S6Sample.h"
 #include "Studio/Samples/SessionSample.h"
@@ -6,6 +7,7 @@
 
 #include <QCoreApplication>
 #include <QTemporaryDir>
+#include <ctime>
 
 // The console editor's window with 500 tracks, 99 layouts and 64 faders: each change with all that
 // is drawn anew stays below a frame, 16 ms.
@@ -104,5 +106,39 @@ void undoChange(benchmark::State &state)
     });
 }
 BENCHMARK(undoChange)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
+
+double mainThreadSeconds()
+{
+    timespec used;
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+    return double(used.tv_sec) + double(used.tv_nsec) / 1e9;
+}
+
+// What a long session's saving takes of the main thread, with all that is drawn and freed: at most
+// 16 ms.
+void saveLongSession(benchmark::State &state)
+{
+    LongSession song(StudioClock::Time::Real);
+    song.studio.useResources(KESTOVAN_RESOURCES);
+    Common common{song.studio.mac};
+    common.writer.setKeepCount(1);
+    SignedIn signedIn{common};
+    Library library{common, signedIn};
+    Surfaces surfaces{common, library};
+    ConsoleEditor editor{common, library, surfaces};
+    ConsoleWindow window(editor);
+    window.show();
+    song.studio.await(editor.open(LongSession::path));
+    for (auto _ : state) {
+        editor.document.rename(1, editor.document.layout()->name + '!');
+        Desk::draw();
+        const double before = mainThreadSeconds();
+        song.studio.await(editor.saving.save());
+        Desk::draw();
+        state.SetIterationTime(mainThreadSeconds() - before);
+        if (editor.document.changed()) state.SkipWithError("not saved");
+    }
+}
+BENCHMARK(saveLongSession)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -25,6 +25,11 @@ private Q_SLOTS:
         document.undo();
         QCOMPARE(document.layout()->name, "Mine");
 
+        desk.await(desk.editor.open("/gone.ptx")); // and isn't asked to give them up for nothing
+        QCOMPARE(desk.dialogs.asked.size(), 1);
+        QVERIFY(document.notes().problem->startsWith("Couldn't read gone.ptx: "));
+        QVERIFY(document.changed());
+
         desk.dialogs.answers = {{1}};
         desk.await(desk.editor.open(other));
         QCOMPARE(document.sessionName(), "Other");

@@ -188,11 +188,14 @@ private Q_SLOTS:
         QCOMPARE(helper.studio.get(mix), helper.before);
         QVERIFY(!helper.state.canRevert() && helper.state.pendingEdit());
 
-        helper.studio.dialogs.answers = {{.button = 1}};
-        helper.studio.await(helper.state.open("/Users/anna/none.ptx"));
-        QVERIFY(helper.report().startsWith("Couldn't read none.ptx: "));
-        QVERIFY(!helper.report().contains("Could not"));
-        QVERIFY(!helper.state.now().bounce);
+        const QString none = "/Users/anna/none.ptx";
+        for (const bool changed : {true, false}) { // which isn't given up for nothing
+            helper.studio.await(helper.state.open(none));
+            QVERIFY(helper.report().startsWith("Couldn't read none.ptx: "));
+            QVERIFY(!helper.report().contains("Could not"));
+            QCOMPARE(helper.state.now().bounce.has_value(), changed);
+            helper.choose(44100);
+        }
     }
 
     void whatWasReadStaysGood()

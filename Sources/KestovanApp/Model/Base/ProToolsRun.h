@@ -56,7 +56,8 @@ public:
     QCoro::Task<bool> prefsWritten(Scope &scope);
     // The profile names that the session's markers carry, the file's first. Nothing: unreadable.
     QCoro::Task<std::optional<QStringList>> markers(Scope &scope, OpenSession session);
-    // Why this session file can't be written now; "": the person declined; nothing: it can.
+    // Why this session file can't be written now; "": the person declined; nothing: it can. Throws
+    // NoAnswer when its server doesn't tell.
     QCoro::Task<std::optional<QString>> blockedByProTools(Scope &scope, QString file);
 
     Event<> launched, ended;                        // to RunFollower; `now` is already reset
@@ -88,6 +89,7 @@ private:
     QCoro::Task<bool> stopped(Scope &scope, Waiting &waiting);
     void list();
     enum class Holding { No, Yes, Unseen /* no access to its windows */, Unanswered };
+    QCoro::Task<QString> resolved(Scope &scope, QString path);
     QCoro::Task<Holding> openInProTools(Scope &scope, QString file);
 
     Mac &m_mac;

@@ -4,33 +4,24 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 
-namespace {
-
-bool isSameFile(const FileOps &files, const QString &a, const QString &b)
+// Where a link leads. Throws NoAnswer.
+QCoro::Task<QString> ProToolsRun::resolved(Scope &scope, QString path)
 {
-    const auto real = [&](const QString &path) {
+    return m_reachability.on(scope, parentFolder(path), [&files = m_mac.files, path] {
         try {
             return files.resolved(path);
         } catch (const FileError &) {
             return standardPath(path); // it is gone, and is itself then
         }
-    };
-    return sameText(real(a), real(b));
+    });
 }
-
-} // namespace
 
 QCoro::Task<ProToolsRun::Holding> ProToolsRun::openInProTools(Scope &scope, QString file)
 {
     if (!ProTools::isRunning(m_mac.workspace)) co_return Holding::No;
-    // Either may lie on a server that doesn't answer.
-    const auto is = [&](QString open) {
-        return m_mac.background.off(
-            scope, Background::Queue::General,
-            [&files = m_mac.files, open, file] { return isSameFile(files, open, file); });
-    };
+    const QString real = co_await resolved(scope, file);
     const auto session = now().session;
-    if (session && co_await is(session->file)) co_return Holding::Yes;
+    if (session && sameText(co_await resolved(scope, session->file), real)) co_return Holding::Yes;
     if (!m_menus.isTrusted(false)) co_return Holding::Unseen;
 
     const auto look = [menus = m_menus] {
@@ -40,7 +31,8 @@ QCoro::Task<ProToolsRun::Holding> ProToolsRun::openInProTools(Scope &scope, QStr
     const auto [open, busy] =
         co_await m_mac.background.off(scope, Background::Queue::Accessibility, look);
     if (busy) co_return Holding::Unanswered;
-    co_return open &&co_await is(*open) ? Holding::Yes : Holding::No;
+    const bool same = open && sameText(co_await resolved(scope, *open), real);
+    co_return same ? Holding::Yes : Holding::No;
 }
 
 QCoro::Task<std::optional<QString>> ProToolsRun::blockedByProTools(Scope &scope, QString file)

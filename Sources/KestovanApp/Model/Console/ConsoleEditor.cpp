@@ -47,15 +47,12 @@ QCoro::Task<> ConsoleEditor::open(QString file)
     }
     if (choice != m_choice) co_return;
     m_opening.reset();
+    if (!session && (document.isOpen(file) || document.changed())) // what is open is still good
+        co_return document.tellProblem("Couldn't read " + lastComponent(file) + ": " + why);
     // Only now: what was being saved or edited meanwhile counts.
     if (!co_await mayLeave(file) || choice != m_choice) co_return;
     knobMaps.closePreview();
-    if (session)
-        show(session);
-    else if (document.isOpen(file)) // what was read of it is still good
-        document.tellProblem("Couldn't read " + lastComponent(file) + ": " + why);
-    else
-        document.cannotOpen(file, why);
+    session ? show(session) : document.cannotOpen(file, why);
 }
 
 void ConsoleEditor::show(SessionPointer session)

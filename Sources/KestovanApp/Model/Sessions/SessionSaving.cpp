@@ -32,7 +32,12 @@ SessionSaving::SessionSaving(Common &common, Underway &underway,
 
 QCoro::Task<bool> SessionSaving::letsGo(QString file)
 {
-    const auto why = co_await m_common.proTools.blockedByProTools(m_scope, file);
+    std::optional<QString> why;
+    try {
+        why = co_await m_common.proTools.blockedByProTools(m_scope, file);
+    } catch (const Failure &failure) {
+        why = failure.text();
+    }
     if (why && !why->isEmpty()) m_tell(*why);
     co_return !why;
 }

@@ -124,9 +124,12 @@ QCoro::Task<> TemplateHelperState::open(QString file)
         problem = "Couldn't read " + lastComponent(file) + ": " + failure.text();
     }
     told.reset();
-    if (choice != m_choice || !co_await mayLeave(file) || choice != m_choice) co_return;
-    if (!mix && now().file == file) co_return report(problem); // what was read of it is still good
+    if (choice != m_choice) co_return;
+    if (!mix && (now().file == file || pendingEdit())) // what is open is still good
+        co_return report(problem);
+    if (!co_await mayLeave(file) || choice != m_choice) co_return;
     m_files.opened(file);
+    m_files.forget();
     change([&](Now &now) {
         now.file = file;
         now.bounce = mix;
