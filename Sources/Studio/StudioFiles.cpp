@@ -218,11 +218,36 @@ void syncFolder(const QString &real)
     ::close(fd);
 }
 
-void takePlace(const QString &with, const QString &at, const QString &path)
+void renameOver(const QString &from, const QString &to, const QString &path)
 {
-    if (const auto now = infoOf(at, AT_SYMLINK_NOFOLLOW); now && now->isFile()) takeOver(at, with);
-    if (::rename(with.toUtf8().constData(), at.toUtf8().constData()) != 0) failWith(errno, path);
+    if (::rename(from.toUtf8().constData(), to.toUtf8().constData()) != 0) failWith(errno, path);
+    syncFolder(folderOf(to));
+}
+
+struct stat statusAt(const QString &real, const QString &path)
+{
+    struct stat about;
+    if (::lstat(real.toUtf8().constData(), &about) != 0) failWith(errno, path);
+    return about;
+}
+
+// What gives way tells whether somebody saved in this very moment: that goes back, and so does what
+// is saved on top meanwhile.
+bool exchangeFor(const struct stat &before, const QString &with, const QString &at,
+                 const QString &path)
+{
+    const struct stat ours = statusAt(with, path);
+    struct stat expected = before, placed = ours;
+    for (;;) {
+        if (::renameat2(AT_FDCWD, with.toUtf8().constData(), AT_FDCWD, at.toUtf8().constData(),
+                        RENAME_EXCHANGE) != 0)
+            failWith(errno, path);
+        const struct stat gaveWay = statusAt(with, path);
+        if (isSame(gaveWay, expected)) break;
+        expected = std::exchange(placed, gaveWay);
+    }
     syncFolder(folderOf(at));
+    return isSame(placed, ours);
 }
 
 // False: something is there.
@@ -516,7 +541,9 @@ void StudioFiles::append(const QString &path, const QByteArray &bytes)
 void StudioFiles::replaceItem(const QString &path, const QString &with)
 {
     check(Call::Replace, path);
-    takePlace(real(with), real(path), path);
+    const auto there = infoOf(real(path), AT_SYMLINK_NOFOLLOW);
+    if (there && there->isFile()) takeOver(real(path), real(with));
+    renameOver(real(with), real(path), path);
 }
 
 bool StudioFiles::replaceExactly(const QString &path, const std::optional<QByteArray> &before,
@@ -531,11 +558,14 @@ bool StudioFiles::replaceExactly(const QString &path, const std::optional<QByteA
         if (::flock(there.fd, LOCK_EX) != 0) failWith(errno, path);
         const struct stat asLocked = statusOf(there, path);
         const bool isAsBefore = holdsExactly(there, *before, path);
-        // Whoever had the lock before has put another file here; others never ask for it.
-        struct stat now;
-        if (::lstat(at.toUtf8().constData(), &now) != 0 || !isSame(now, asLocked)) continue;
-        if (isAsBefore) takePlace(real(with), at, path);
-        return isAsBefore;
+        if (isAsBefore) takeOver(at, real(with));
+        // Whoever had the lock before has put another file here.
+        if (const auto now = statusAt(at, path); !isSame(now, asLocked)) continue;
+        if (!isAsBefore) return false;
+        // Programs that ask for no lock are caught, too, but servers and sticks can't exchange.
+        if (volumeOf(path).isEmpty()) return exchangeFor(asLocked, real(with), at, path);
+        renameOver(real(with), at, path);
+        return true;
     }
 }
 

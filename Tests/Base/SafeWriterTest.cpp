@@ -1,5 +1,6 @@
 #include "KestovanKit/Base/SafeWriter.h"
 #include "Fixtures/SeveralMacs.h"
+#include "KestovanKit/Base/SwapIn.h"
 #include "KestovanKit/Base/TextRules.h"
 
 using Step = ReplaceError::Step;
@@ -11,6 +12,14 @@ class SafeWriterTest : public QObject {
 
     const QString song = "/Users/anna/Documents/A/Mix.ptx";
     const QString other = "/Users/anna/Documents/B/Mix.ptx";
+
+    // The startup disk can exchange two files.
+    void disks() const
+    {
+        QTest::addColumn<QString>("song");
+        QTest::newRow("startup disk") << song;
+        QTest::newRow("server") << "/Volumes/SERVER/Mix.ptx";
+    }
 
 private Q_SLOTS:
     void replacesAndPutsBack()
@@ -98,8 +107,10 @@ private Q_SLOTS:
         }
     }
 
+    void neverWritesOverWhatOthersSaveMeanwhile_data() { disks(); }
     void neverWritesOverWhatOthersSaveMeanwhile()
     {
+        QFETCH(QString, song);
         for (int moment = 0;; ++moment) {
             TestStudio studio;
             SafeWriter writer(studio.mac);
@@ -115,8 +126,10 @@ private Q_SLOTS:
         }
     }
 
+    void whatSeveralMacsSaveAtOnceIsThereOrInABackup_data() { disks(); }
     void whatSeveralMacsSaveAtOnceIsThereOrInABackup()
     {
+        QFETCH(QString, song);
         TestStudio studio;
         SeveralMacs macs(studio);
         studio.put(song, "start");
@@ -133,6 +146,34 @@ private Q_SLOTS:
                 kept << studio.get(backup.path);
         for (const auto &one : saved)
             QCOMPARE(one - kept, QSet<QByteArray>());
+    }
+
+    // Pro Tools, or the service that brings what other Macs save.
+    void keepsWhatProgramsSaveThatAskForNoLock()
+    {
+        TestStudio studio;
+        studio.put(song, "start");
+        std::atomic<int> seen = 0;
+        std::atomic<bool> over = false;
+        auto ours = std::async(std::launch::async, [&] {
+            while (!over) {
+                const QByteArray before = studio.get(song);
+                seen = std::max(seen.load(), before.toInt());
+                swapInFor(studio.mac, song, before, "ours");
+            }
+        });
+        const QDeadlineTimer end(std::chrono::seconds(2));
+        int saved = 0;
+        while (seen == saved && !end.hasExpired()) {
+            studio.put(other, QByteArray::number(++saved));
+            studio.files.replaceItem(song, other);
+            const QDeadlineTimer lost(std::chrono::seconds(20));
+            while (seen < saved && !lost.hasExpired())
+                std::this_thread::yield();
+        }
+        over = true;
+        ours.get();
+        QCOMPARE(seen, saved);
     }
 
     void replacesAllOrNone()
@@ -175,15 +216,14 @@ private Q_SLOTS:
         TestStudio studio;
         SafeWriter writer(studio.mac);
         studio.put(song, "1");
-        const QString folder = "/Users/anna/Documents/A/", old = folder + ".Mix.ptx.kestovan-1",
-                      fresh = folder + ".Mix.ptx.kestovan-2";
-        for (const auto &[path, hours] : {std::pair(old, 25), {fresh, 1}}) {
-            studio.put(path, "half");
-            QFile file(studio.files.real(path));
-            QVERIFY(file.open(QIODevice::ReadWrite));
-            QVERIFY(file.setFileTime(studio.clock.now().addSecs(-3600 * hours),
-                                     QFileDevice::FileModificationTime));
-        }
+        const auto left = [&](int hours) {
+            return "/Users/anna/Documents/A/.Mix.ptx.kestovan-" +
+                   QString::number(studio.clock.now().addSecs(-3600 * hours).toSecsSinceEpoch()) +
+                   "-1";
+        };
+        const QString old = left(25), fresh = left(1);
+        studio.put(old, "half");
+        studio.put(fresh, "half");
         studio.files.fail(Call::Create, "A/.Mix", Kind::NoSpace);
         QCOMPARE(failureOf([&] { writer.swapIn(song, "2"); }),
                  "There isn't enough space on the disk for “Mix.ptx”.");

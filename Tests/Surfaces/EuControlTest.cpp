@@ -204,7 +204,7 @@ private Q_SLOTS:
             studio.files.fail(Call::Replace, last, FileError::Kind::NoSpace);
             QVERIFY(load({option, keys, map}).startsWith("Nothing was changed: "));
             studio.files.damage(last);
-            QVERIFY(load({option, keys, map}).contains("put back"));
+            QVERIFY(load({option, keys, map}).contains("did not read back"));
             QCOMPARE(filesOf(studio, paths), before);
         }
         studio.files.remove(paths.configuration);

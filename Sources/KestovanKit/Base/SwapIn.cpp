@@ -6,7 +6,8 @@ static const QString mark = QStringLiteral(".kestovan-");
 
 static QString nameBeside(const AnyThread &mac, const QString &path)
 {
-    const QString ending = mark + mac.system.uuid();
+    const QString ending =
+        mark + QString::number(mac.clock.now().toSecsSinceEpoch()) + u'-' + mac.system.uuid();
     return parentFolder(path) + "/." +
            fittingUtf8(lastComponent(path), longestFileName - 1 - ending.size()) + ending;
 }
@@ -19,10 +20,12 @@ static void removeLeftovers(const AnyThread &mac, const QString &own)
         for (const QString &name : mac.files.list(folder, FileOps::Hidden::Show)) {
             if (!name.startsWith(u'.') || !name.contains(mark)) continue;
             const QString path = folder + u'/' + name;
-            const auto left = mac.files.info(path);
-            if (left && left->isFile() &&
-                (path == own || left->modified.secsTo(mac.clock.now()) > 24 * 60 * 60))
+            // By its name: what gave way keeps its own, old date.
+            const qint64 made = name.section(mark, -1).section(u'-', 0, 0).toLongLong();
+            if (path == own)
                 mac.files.remove(path);
+            else if (made < mac.clock.now().toSecsSinceEpoch() - 24 * 60 * 60)
+                mac.files.trash(path); // it may be somebody's work
         }
     } catch (const FileError &) {
         // They do no harm, and the next write tries again.

@@ -122,7 +122,7 @@ Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profil
         try {
             return writeMerged(writer, path, profile, before);
         } catch (const ReplaceError &error) { // another Mac's save in this moment is taken in, too
-            if (error.step != ReplaceError::Step::Changed || tries == 20) throw;
+            if (error.step != ReplaceError::Step::Changed || tries == 100) throw;
         }
     }
 }

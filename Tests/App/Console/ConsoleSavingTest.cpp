@@ -82,8 +82,8 @@ private Q_SLOTS:
         theirs.layouts[3].name = "Theirs";
         desk.rename("One");
         desk.files.onCall = [&](StudioFiles::Call call, const QString &path) {
-            if (call != StudioFiles::Call::Remove || !path.contains("/.Night Train")) return;
-            desk.put(Desk::song, Desk::session(theirs));
+            if (call == StudioFiles::Call::List && path == parentFolder(Desk::song))
+                desk.put(Desk::song, Desk::session(theirs));
         };
         desk.save();
         desk.files.onCall = {};
