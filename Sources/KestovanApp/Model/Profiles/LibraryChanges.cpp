@@ -15,6 +15,11 @@ static QString isGone(const QString &file)
     return "The file “" + lastComponent(file) + "” isn't there any more.";
 }
 
+static QString savingText(const QString &file)
+{
+    return "Saving “" + withoutExtension(lastComponent(file)) + "”…";
+}
+
 static Library::Relocated relocated(FileOps &files, const SafeWriter &writer,
                                     const StoredProfile &profile, const QString &to)
 {
@@ -67,7 +72,10 @@ std::optional<QString> Library::lockedFolder(const QString &folder) const
 // Two changes of one file follow each other, so that the second knows the first.
 QCoro::Task<Subscription> Library::turn(QString file)
 {
-    return m_turns.try_emplace(file, m_common.mac.clock).first->second.enter(m_scope);
+    const auto writing = std::make_shared<Subscription>(m_common.writing.tell(savingText(file)));
+    const auto turn = std::make_shared<Subscription>(
+        co_await m_turns.try_emplace(file, m_common.mac.clock).first->second.enter(m_scope));
+    co_return Subscription([writing, turn] {});
 }
 
 QCoro::Task<Saved> Library::edit(StoredProfile profile, std::function<void(Profile &)> change,
@@ -119,7 +127,7 @@ QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
         writer.replace({copy.file, now, bytes, "before updating from another copy"});
         return true;
     };
-    const Subscription writing = m_common.writing.tell("Saving “" + copy.profile.name + "”…");
+    const Subscription writing = m_common.writing.tell(savingText(copy.file));
     try {
         if (!co_await m_reachability.on(m_scope, parentFolder(copy.file), work))
             co_return Saved{Saved::Changed, copy, {}};
@@ -215,6 +223,7 @@ QCoro::Task<Saved> Library::add(Profile profile, QString folder)
                    AppName::profileExtension;
         }
     };
+    const Subscription writing = m_common.writing.tell(savingText(name));
     try {
         const StoredProfile stored = co_await m_reachability.on(m_scope, where, work);
         m_reachability.wasMade(where);
