@@ -16,6 +16,11 @@ static QString nameBeside(const AnyThread &mac, const QString &path)
 static void removeLeftovers(const AnyThread &mac, const QString &own)
 {
     try {
+        if (mac.files.exists(own)) mac.files.remove(own);
+    } catch (const FileError &) {
+        // Once more below.
+    }
+    try {
         const QString folder = parentFolder(own);
         for (const QString &name : mac.files.list(folder, FileOps::Hidden::Show)) {
             if (!name.startsWith(u'.') || !name.contains(mark)) continue;
