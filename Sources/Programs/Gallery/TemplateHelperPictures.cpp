@@ -10,7 +10,10 @@ void templateHelperPictures(Gallery &gallery)
     gallery.take("template-helper-empty", window);
 
     const QStringList templates = helper.templates();
-    const auto open = [&](const char *name) { helper.open(templates.filter(name).value(0)); };
+    const auto open = [&](const char *name) {
+        studio.studio.dialogs.answers = {{1}}; // what was changed is given up
+        studio.studio.await(helper.open(templates.filter(name).value(0)));
+    };
     open("Band Tracking");
     gallery.take("template-helper-opened", window);
     helper.cleanUp();
@@ -21,5 +24,6 @@ void templateHelperPictures(Gallery &gallery)
     open("Piano Sketch");
     gallery.take("template-helper-older", window);
     helper.dropped({"/Users/anna/Desktop/Room Tone, take 3 (the long one).wav"});
+    studio.settle();
     gallery.take("template-helper-problem", window);
 }
