@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QFileInfo>
+#include <QScreen>
 #include <QTimer>
 
 using namespace std::chrono_literals;
@@ -64,7 +65,13 @@ int main(int argc, char **argv)
     }
     StudioPanel panel(studio);
     panel.install = [&] { putBundle(studio, ownBundle(), "/Applications"); };
-    panel.setGeometry(1220, 60, 520, 760);
+    // Side by side, as far as the screen allows.
+    const QRect screen = window.screen()->availableGeometry();
+    const int top = screen.top() + 60,
+              right = std::max(screen.right() - 640, window.minimumSizeHint().width());
+    window.setGeometry(screen.left(), top, std::min(window.width(), right), window.height());
+    panel.setGeometry(std::min(window.width() + 20, screen.right() - 620), top, 620,
+                      std::min(880, screen.height() - 100));
     panel.show();
     window.activateWindow();
 

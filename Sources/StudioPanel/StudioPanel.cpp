@@ -24,6 +24,7 @@ StudioPanel::StudioPanel(Studio &studio)
     m_following.push_back(studio.seatsChanged.subscribe(draw));
     m_following.push_back(studio.workspace.showsUrl.subscribe(draw));
     set({.parts = {Part(describe(), "panel")}});
+    setMinimumWidth(620);
 }
 
 // Once for all that happens in one turn.

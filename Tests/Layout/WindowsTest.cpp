@@ -163,6 +163,49 @@ private Q_SLOTS:
         QCOMPARE(paintings.painted, QList<QRect>());
     }
 
+    void anOpenWindowFollowsTheMacIntoTheDark()
+    {
+        sample::State state(sample::mainState());
+        sample::MainWindow open(state);
+        present(open);
+        const auto picture = [](QWidget &window) {
+            QApplication::setActiveWindow(nullptr);
+            turn();
+            return window.grab().toImage();
+        };
+        const QImage light = picture(open);
+        qApp->setPalette(Theme::dark().palette());
+        turn();
+        const QImage dark = picture(open);
+        QVERIFY(dark != light);
+        sample::MainWindow opened(state);
+        opened.resize(open.size());
+        present(opened);
+        QVERIFY(picture(opened) == dark);
+        qApp->setPalette(Theme::light().palette());
+        turn();
+        QVERIFY(picture(open) == light);
+    }
+
+    void aLongMenuStaysOnTheScreen()
+    {
+        QWidget window;
+        present(window);
+        QString chosen;
+        QList<Action> actions;
+        for (int i = 0; i < 500; ++i) {
+            const QString name = "Profile " + QString::number(i);
+            actions << Action{.title = name, .run = [&chosen, name] { chosen = name; }};
+        }
+        openMenu(&window, {}, actions);
+        const QWidget *menu = QApplication::activePopupWidget();
+        QVERIFY(menu);
+        QVERIFY(menu->height() <= window.screen()->availableGeometry().height());
+        press(Qt::Key_End);
+        press(Qt::Key_Return);
+        QCOMPARE(chosen, "Profile 499");
+    }
+
     void popoversAndTables()
     {
         QProperty<sample::Rigs> state(sample::rigsState());

@@ -164,8 +164,6 @@ QRect Style::subElementRect(SubElement element, const QStyleOption *option,
                             const QWidget *widget) const
 {
     if (element == SE_LineEditContents) return option->rect.adjusted(6, 0, -6, 0);
-    const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
-    if (element == SE_PushButtonContents && button && isLink(widget, *button)) return option->rect;
     return QProxyStyle::subElementRect(element, option, widget);
 }
 

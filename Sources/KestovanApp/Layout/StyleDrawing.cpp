@@ -275,10 +275,12 @@ void Style::drawControl(ControlElement element, const QStyleOption *option, QPai
         }
         break;
     }
-    case CE_PushButtonLabel:
-        drawButtonLabel(painter, *qstyleoption_cast<const QStyleOptionButton *>(option), theme,
-                        lookOf(widget));
+    case CE_PushButtonLabel: {
+        QStyleOptionButton button = *qstyleoption_cast<const QStyleOptionButton *>(option);
+        if (isLink(widget, button)) button.rect = widget->rect();
+        drawButtonLabel(painter, button, theme, lookOf(widget));
         break;
+    }
     case CE_TabBarTabShape: {
         if (!(option->state & State_Selected)) {
             // A hairline between two segments of which neither is chosen.

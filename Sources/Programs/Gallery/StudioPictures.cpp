@@ -6,6 +6,8 @@
 #include "Programs/Gallery/GalleryStudio.h"
 #include "StudioPanel/StudioPanel.h"
 
+#include <QAbstractButton>
+#include <QApplication>
 #include <QMenu>
 
 void studioPictures(Gallery &gallery)
@@ -28,6 +30,14 @@ void studioPictures(Gallery &gallery)
     windows.at(Window::Main)->resize(1080, 560);
     studio.settle();
     gallery.take("main-long-status", *windows.at(Window::Main));
+    app.messages.say("Switched to “Frida - Post”");
+    studio.settle();
+    for (auto *button : windows.at(Window::Main)->findChildren<QAbstractButton *>())
+        if (button->text().startsWith("Switched to")) button->click();
+    if (QWidget *recent = QApplication::activePopupWidget()) {
+        gallery.take("main-recent-messages", *recent);
+        recent->close();
+    }
 
     MenuBar bar(app);
     gallery.take("menu-bar", bar);

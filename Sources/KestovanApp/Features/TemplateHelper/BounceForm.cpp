@@ -87,13 +87,11 @@ Group explained(const QString &name, Line value, const QString &note,
 {
     value.tone = Tone::Secondary;
     value.trailing = true;
-    Group words{.parts = {value}, .spacing = 2};
-    if (!note.isEmpty())
-        words.parts << Line{.text = note,
-                            .tone = Tone::Secondary,
-                            .size = Theme::Text::Secondary,
-                            .trailing = true};
-    return row(QList<Part>{Line{.text = name, .wraps = false}, Part(words, "words")} + beside);
+    const Line below{
+        .text = note, .tone = Tone::Secondary, .size = Theme::Text::Secondary, .trailing = true};
+    const Part words = note.isEmpty() ? Part(value, "value")
+                                      : Part(Group{.parts = {value, below}, .spacing = 2}, "words");
+    return row(QList<Part>{Line{.text = name, .wraps = false}, words} + beside);
 }
 
 Group Form::savedFolder() const
