@@ -3,6 +3,7 @@
 StudioBackground::StudioBackground()
 {
     m_accessibility.setMaxThreadCount(1);
+    m_general.setMaxThreadCount(64); // some wait for a disk, and use no processor
 }
 
 void StudioBackground::finish()

@@ -82,6 +82,56 @@ private Q_SLOTS:
         QCOMPARE(studio.get(file), "late");
     }
 
+    void aWriteThatHasBegunIsWaitedFor()
+    {
+        TestStudio studio;
+        studio.workspace.mount("SERVER");
+        Reachability reachability(studio.mac);
+        Scope scope;
+        const QString folder = "/Volumes/SERVER/Profiles";
+        studio.files.makePath(folder);
+        QStringList told;
+        const auto telling = reachability.told.subscribe([&](const QString &volume, bool answers) {
+            told << volume + (answers ? " answers" : " is silent");
+        });
+        const auto write = [&](const QString &name) {
+            return reachability.write(scope, folder, [&studio, file = folder + u'/' + name] {
+                studio.files.create(file, "");
+            });
+        };
+        Subscription stalled = studio.files.stall("/SERVER/");
+        auto first = write("first"), second = write("second");
+        auto look =
+            reachability.atLength(scope, folder, [&] { return studio.files.list(folder).size(); });
+        studio.clock.advance(20s);
+        QVERIFY(!first.isReady() && second.isReady() && !look.isReady());
+        QVERIFY(failureOf([&] { studio.await(std::move(second)); }).endsWith("answer."));
+        studio.clock.advance(3600s);
+        QCOMPARE(told, QStringList("/Volumes/SERVER is silent")); // once
+
+        stalled.reset();
+        studio.await(std::move(first));
+        studio.await(std::move(look));
+        studio.runUntil([&] { return told.size() == 2 && !studio.background.busy(); });
+        QCOMPARE(told.last(), "/Volumes/SERVER answers");
+        QCOMPARE(studio.files.list(folder), QStringList("first"));
+    }
+
+    void whatTakesLongHoldsUpNoShortRequest()
+    {
+        TestStudio studio;
+        studio.workspace.mount("SERVER");
+        Reachability reachability(studio.mac);
+        Scope scope;
+        const Subscription stalled = studio.files.stall("/SERVER/Sessions");
+        const auto carrying = reachability.atLength(scope, "/Volumes/SERVER", [&] {
+            return studio.files.exists("/Volumes/SERVER/Sessions/1");
+        });
+        QVERIFY(!studio.await(reachability.on(scope, "/Volumes/SERVER/Profiles", [&] {
+            return studio.files.exists("/Volumes/SERVER/Profiles/Anna");
+        })));
+    }
+
     void whatWasSeenOfAnotherDriveOfThatNameIsForgotten()
     {
         TestStudio studio;

@@ -105,10 +105,10 @@ private Q_SLOTS:
         QCOMPARE(ProfileSync::compare(bare, later), Relation::OtherNewer);
         QCOMPARE(ProfileSync::compare(later, apart), Relation::BothChanged);
         QCOMPARE(ProfileSync::compare(back, returned), Relation::BothChanged);
-        QCOMPARE(ProfileSync::pairKey("ANNA", start, later),
-                 ProfileSync::pairKey("anna", start, later));
-        QVERIFY(ProfileSync::pairKey("Anna", start, later) !=
-                ProfileSync::pairKey("Anna", start, apart));
+        QCOMPARE(ProfileSync::pairKey("ANNA", start.contentHash(), later.contentHash()),
+                 ProfileSync::pairKey("anna", start.contentHash(), later.contentHash()));
+        QVERIFY(ProfileSync::pairKey("Anna", start.contentHash(), later.contentHash()) !=
+                ProfileSync::pairKey("Anna", start.contentHash(), apart.contentHash()));
     }
 
     void refusesWhatCouldNotBeReadAgain()

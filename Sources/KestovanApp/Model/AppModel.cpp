@@ -44,7 +44,16 @@ void AppModel::connect()
     on(library.changed, [this] { profilesChanged(); });
     on(library.renamed,
        [this](const ProfileRef &from, const ProfileRef &to) { profileRenamed(from, to); });
-    on(signedIn.unlocked, [this](const QString &) { drives.checkCopies(); });
+    on(library.trashed, [this](const QString &file) { draft.trashed(file); });
+    on(reachability.told, [this](const QString &volume, bool answers) {
+        const QString name = Questions::quoted(lastComponent(volume));
+        if (answers)
+            messages.say(name + " answers again");
+        else
+            messages.notify(name + " doesn't answer",
+                            "All that lies elsewhere can be used as always. What was begun there "
+                            "goes on once it answers.");
+    });
     on(loading.cancelled, [this](const std::optional<Before> &before, bool undone) {
         current.loadCancelled(before, undone);
     });
@@ -162,6 +171,7 @@ void AppModel::keepBackups(int count)
 
 void AppModel::profilesChanged()
 {
+    sessions.profilesChanged();
     attempt([this] { rigs.reloadRigs(); }, "Rigs");
     attempt([this] { automation.writeScriptInfo(); }, "Scripts");
 }
@@ -174,6 +184,7 @@ void AppModel::profileRenamed(const ProfileRef &from, const ProfileRef &to)
     changes.renamed(from, to);
     loading.renamed(from, to);
     current.renamed(from, to);
+    draft.renamed(from, to);
     sessions.renamed(from, to);
 }
 

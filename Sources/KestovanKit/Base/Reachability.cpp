@@ -71,17 +71,36 @@ bool Reachability::isOutOfReach(const QString &folder) const
 Subscription Reachability::run(const QString &folder, std::function<void()> work,
                                std::function<void()> done)
 {
-    return inLine(volumeOf(folder), std::move(work), std::move(done));
+    return Subscription(
+        [job = inLine(volumeOf(folder), std::move(work), std::move(done))] { job->done = {}; });
 }
 
-Subscription Reachability::inLine(const QString &name, std::function<void()> work,
-                                  std::function<void()> done)
+std::shared_ptr<Reachability::Job>
+Reachability::inLine(const QString &name, std::function<void()> work, std::function<void()> done)
 {
     const auto job = std::make_shared<Job>(Job{std::move(work), std::move(done)});
     auto &jobs = m_lines[name].jobs;
     jobs.push_back(job);
     if (jobs.size() == 1) next(name);
-    return Subscription([job] { job->done = {}; });
+    return job;
+}
+
+QString Reachability::lineOf(const Asked &asked)
+{
+    return (asked.kind == Kind::Long ? "long:" : "") + volumeOf(asked.folder);
+}
+
+void Reachability::limit(const std::shared_ptr<Job> &job, const Asked &asked,
+                         std::function<void()> giveUp)
+{
+    job->limit = m_mac.clock.after(asked.limit, [this, weak = std::weak_ptr(job), asked, giveUp] {
+        const auto job = weak.lock();
+        const bool isSilent = isOutOfReach(asked.folder);
+        doubt(asked.folder);
+        const bool waits = asked.kind == Kind::Long ? job->begun || !isSilent
+                                                    : asked.kind == Kind::Write && job->begun;
+        waits ? limit(job, asked, giveUp) : giveUp();
+    });
 }
 
 void Reachability::next(const QString &name)
@@ -89,6 +108,7 @@ void Reachability::next(const QString &name)
     Line &line = m_lines[name];
     std::erase_if(line.jobs, [](const auto &job) { return !job->done; });
     if (line.jobs.empty()) return;
+    line.jobs.front()->begun = true;
     line.running = m_mac.background.run(Background::Queue::General,
                                         std::move(line.jobs.front()->work), [this, name] {
                                             Line &line = m_lines[name];
@@ -105,18 +125,37 @@ void Reachability::look(const QString &folder)
 {
     Known &known = m_known[folder];
     const auto found = std::make_shared<bool>(false);
-    known.look = inLine(
-        "look:" + volumeOf(folder),
+    const QString volume = volumeOf(folder);
+    const auto job = inLine(
+        "look:" + volume,
         [&files = m_mac.files, folder, found] { *found = isFolder(files, folder); },
-        [this, folder, found] {
-            m_known[folder].look.reset();
-            m_known[folder].patience.reset();
+        [this, folder, found, volume] {
+            Known &known = m_known[folder];
+            known.look.reset();
+            known.patience.reset();
+            known.silence.reset();
+            tell(volume, true);
             learn(folder, *found);
         });
+    known.look = Subscription([job] { job->done = {}; });
     known.patience = m_mac.clock.after(1s, [this, folder] {
         m_known[folder].patience.reset();
         learn(folder, false);
     });
+    known.silence = m_mac.clock.after(10s, [this, volume] { tell(volume, false); });
+}
+
+void Reachability::doubt(const QString &folder)
+{
+    const QString volume = volumeOf(folder);
+    if (mayTakeLong(folder) && !m_known[volume].look) look(volume);
+}
+
+void Reachability::tell(const QString &volume, bool answers)
+{
+    if (answers != m_silent.contains(volume)) return;
+    answers ? void(m_silent.remove(volume)) : void(m_silent.insert(volume));
+    told.notify(volume, answers);
 }
 
 void Reachability::learn(const QString &folder, bool there)
@@ -129,6 +168,7 @@ void Reachability::learn(const QString &folder, bool there)
 // Another drive of that name may lie there now.
 void Reachability::forget(const QString &volume)
 {
+    m_silent.remove(volume);
     std::erase_if(m_known, [&](const auto &known) {
         return known.first == volume || known.first.startsWith(volume + u'/');
     });

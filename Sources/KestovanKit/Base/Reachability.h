@@ -2,7 +2,6 @@
 
 #include "Mac/Mac.h"
 
-#include <QSemaphore>
 #include <deque>
 
 // A place that may not answer says nothing about what lies there.
@@ -13,63 +12,36 @@ public:
 
 // The one way to places that may not answer: drives and servers, and folders that a service keeps
 // in step. What is asked of one volume is done in turn, so it holds one worker, never all, and the
-// later of two writes stays. Main thread.
+// later of two writes stays. What takes long has a line of its own beside that of short requests.
+// Work must own all that it touches. Main thread.
 class Reachability {
 public:
     explicit Reachability(Mac &mac);
 
-    // Does the work in the background, after all that was asked of that volume before. Throws
-    // NoAnswer when it takes longer than `patience`: what hadn't begun by then isn't done at all,
-    // the rest may still come to its end. It must own all that it touches.
+    static constexpr Clock::Duration patience = std::chrono::seconds(20);
+
+    // Looks at something there, in the background. Throws NoAnswer when that isn't over in time.
     template <class Work, class T = std::invoke_result_t<Work>>
-    QCoro::Task<T> on(Scope &scope, QString folder, Work work,
-                      std::optional<Clock::Duration> patience = std::chrono::seconds(20))
+    QCoro::Task<T> on(Scope &scope, QString folder, Work work, Clock::Duration limit = patience)
     {
-        struct Wait {
-            Handover<T> result;
-            bool ended = false; // on the main thread
-            Subscription running, limit;
-        };
-        const auto wait = std::make_shared<Wait>();
-        co_await scope.wait([&](std::function<void()> resume) {
-            wait->running = run(
-                folder, [wait, work = std::move(work)]() mutable { wait->result.take(work); },
-                [wait, resume] {
-                    wait->ended = true;
-                    resume();
-                });
-            if (patience) wait->limit = m_mac.clock.after(*patience, resume);
-            return Subscription([wait] {
-                wait->running.reset();
-                wait->limit.reset();
-            });
-        });
-        if (!wait->ended) throw NoAnswer(folder);
-        co_return wait->result.give();
+        return ask<T>(scope, {Kind::Look, folder, limit}, std::move(work));
     }
-    // For who needs it before going on: the window stands still, though never for longer than 3 s.
-    // Throws NoAnswer then.
+    // Changes something there. Only the wait for its turn has a limit: after NoAnswer nothing was
+    // done nor will be. What has begun is waited for to its end, so its outcome is true.
     template <class Work, class T = std::invoke_result_t<Work>>
-    T atOnce(const QString &folder, Work work)
+    QCoro::Task<T> write(Scope &scope, QString folder, Work work)
     {
-        if (!mayTakeLong(folder)) return work();
-        struct Wait {
-            Handover<T> result;
-            QSemaphore ended;
-        };
-        const auto wait = std::make_shared<Wait>();
-        const Subscription running = m_mac.background.run(
-            Background::Queue::General,
-            [wait, work = std::move(work)]() mutable {
-                wait->result.take(work);
-                wait->ended.release();
-            },
-            [] {});
-        if (!wait->ended.tryAcquire(1, 3000)) throw NoAnswer(folder);
-        return wait->result.give();
+        return ask<T>(scope, {Kind::Write, folder, patience}, std::move(work));
     }
-    // The same as `on` for who doesn't wait. Without the subscription `done` isn't called, nor is
-    // work done that hasn't begun.
+    // The same for what takes long, read or written: short requests pass it by. It waits for its
+    // turn as long as the place answers.
+    template <class Work, class T = std::invoke_result_t<Work>>
+    QCoro::Task<T> atLength(Scope &scope, QString folder, Work work)
+    {
+        return ask<T>(scope, {Kind::Long, folder, patience}, std::move(work));
+    }
+    // For who doesn't wait. Without the subscription `done` isn't called, nor is work done that
+    // hasn't begun.
     [[nodiscard]] Subscription run(const QString &folder, std::function<void()> work,
                                    std::function<void()> done);
 
@@ -91,31 +63,71 @@ public:
 
     // Another answer than before has come, or one that nobody waited for any more: ask again.
     Event<> changed;
+    // A drive or server has kept somebody waiting for long, or does so no longer.
+    Event<QString /* volume */, bool /* answers */> told;
 
 private:
+    enum class Kind { Look, Write, Long };
+    struct Asked {
+        Kind kind;
+        QString folder;
+        Clock::Duration limit;
+    };
     struct Job {
         std::function<void()> work, done; // no `done`: nobody waits any more
+        bool begun = false;
+        Subscription limit;
     };
     struct Line {
         std::deque<std::shared_ptr<Job>> jobs; // the first one runs
         Subscription running;
     };
-    Subscription inLine(const QString &name, std::function<void()> work,
-                        std::function<void()> done);
+    template <class T, class Work>
+    QCoro::Task<T> ask(Scope &scope, Asked asked, Work work)
+    {
+        struct Answer {
+            Handover<T> result;
+            bool came = false;
+        };
+        const auto answer = std::make_shared<Answer>();
+        co_await scope.wait([&](std::function<void()> resume) {
+            const auto job = inLine(
+                lineOf(asked),
+                [answer, work = std::move(work)]() mutable { answer->result.take(work); },
+                [answer, resume] {
+                    answer->came = true;
+                    resume();
+                });
+            limit(job, asked, resume);
+            return Subscription([job] {
+                job->done = {};
+                job->limit.reset();
+            });
+        });
+        if (!answer->came) throw NoAnswer(asked.folder);
+        co_return answer->result.give();
+    }
+    static QString lineOf(const Asked &asked);
+    void limit(const std::shared_ptr<Job> &job, const Asked &asked, std::function<void()> giveUp);
+    std::shared_ptr<Job> inLine(const QString &name, std::function<void()> work,
+                                std::function<void()> done);
     void next(const QString &name);
 
     struct Known {
         bool there = false;
         std::optional<Clock::Duration> at; // of the steady clock; nothing: never looked at
-        Subscription look, patience;
+        Subscription look, patience, silence;
     };
     bool isMounted(const QString &path) const; // the drive that it lies on
     void look(const QString &folder);
+    void doubt(const QString &folder); // somebody has waited long
+    void tell(const QString &volume, bool answers);
     void learn(const QString &folder, bool there);
     void forget(const QString &volume);
 
     Mac &m_mac;
     std::map<QString, Known> m_known;
-    std::map<QString, Line> m_lines; // by volume; looks have lines of their own
+    std::map<QString, Line> m_lines; // by volume; looks and what takes long have their own
+    QSet<QString> m_silent;          // volumes of which that was told
     Subscription m_mounted, m_unmounted;
 };

@@ -96,7 +96,10 @@ QString ProfileFile::nameIn(const QString &path)
 
 Profile ProfileFile::read(const FileOps &files, const QString &path)
 {
-    return decode<Profile>(files.read(path, largest));
+    constexpr qsizetype longestName = 255;
+    Profile profile = decode<Profile>(files.read(path, largest));
+    if (profile.name.size() > longestName) throw NameTooLong();
+    return profile;
 }
 
 std::optional<Profile> ProfileFile::add(const SafeWriter &writer, const QString &path,

@@ -11,7 +11,13 @@ constexpr qint64 largest = 64 << 20;
 // The profile's name as the file carries it: the date that follows tells files of one name apart.
 QString nameIn(const QString &path);
 
-// Throws FileError, or JsonError when it isn't a profile.
+// One that no file could bear, and no window show.
+class NameTooLong : public JsonError {
+public:
+    NameTooLong() : JsonError("The profile's name is longer than a file's can be.") {}
+};
+
+// Throws FileError, JsonError when it isn't a profile, or NameTooLong.
 Profile read(const FileOps &files, const QString &path);
 
 // Stores a new profile; nothing when there is a file already. Throws as `write` does.

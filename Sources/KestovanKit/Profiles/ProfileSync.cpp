@@ -12,7 +12,8 @@ ProfileSync::Relation ProfileSync::compare(const Profile &stored, const Profile 
     return otherKnows ? Relation::OtherNewer : Relation::StoredNewer;
 }
 
-QString ProfileSync::pairKey(const QString &name, const Profile &stored, const Profile &other)
+QString ProfileSync::pairKey(const QString &name, const QString &storedContent,
+                             const QString &otherContent)
 {
-    return name.toLower() + '|' + stored.contentHash() + '|' + other.contentHash();
+    return name.toLower() + '|' + storedContent + '|' + otherContent;
 }

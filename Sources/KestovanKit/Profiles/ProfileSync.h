@@ -9,6 +9,6 @@ enum class Relation { Same, OtherNewer, StoredNewer, BothChanged };
 
 Relation compare(const Profile &stored, const Profile &other);
 // Changes with either copy: what a person decided about a pair holds until then.
-QString pairKey(const QString &name, const Profile &stored, const Profile &other);
+QString pairKey(const QString &name, const QString &storedContent, const QString &otherContent);
 
 } // namespace ProfileSync

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "App/Profiles/ReadAnew.h"
 #include "Fixtures/S6Fixture.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanApp/Model/Console/ConsoleEditor.h"
@@ -29,7 +30,7 @@ struct ConsoleDesk : TestStudio {
     {
         put("/Users/anna/Documents/Kestovan/Profiles/" + name + ".kestovan",
             encode(Profile{.name = name, .created = clock.now()}));
-        library.refresh();
+        readAnew(*this, library);
         signedIn.setKey(name);
         signedIn.become(name);
     }

@@ -14,7 +14,7 @@ class FinderWindowsTest : public QObject {
             for (const QString &name : {"Takes", "Mixes", "Stems"})
                 studio.files.makePath("/Users/anna/" + name);
             put(rig, named("Anna"));
-            library.refresh();
+            refresh();
             signedIn.setKey("Anna");
         }
         StoredProfile anna() const { return stored("Anna"); }

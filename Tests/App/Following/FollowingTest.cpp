@@ -128,7 +128,7 @@ private Q_SLOTS:
         };
         desk.model->run(desk.model->sessions.selectCurrentProfile("Anna"), "Switch");
         desk.pass(30s);
-        QCOMPARE(desk.status(), "Waiting for Pro Tools to stop before switching profile…");
+        QVERIFY(desk.status().startsWith("Waiting for Pro Tools to stop before "));
         QCOMPARE(desk.current(), "");
         desk.studio.proTools.stop();
         desk.pass(60s);

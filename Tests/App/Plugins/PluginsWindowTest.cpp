@@ -1,5 +1,6 @@
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "App/Plugins/RigsDesk.h"
+#include "App/Profiles/ReadAnew.h"
 #include "KestovanApp/Features/Plugins/PluginCells.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
@@ -246,7 +247,7 @@ private Q_SLOTS:
             .id = "GUEST", .name = "Elsewhere", .plugins = {plugin("Only There", "1")}};
         profile.rig = RigSnapshot(rig, desk.studio.clock.now());
         desk.studio.put(desk.folder + "/Profiles/Guest.kestovan", encode(profile));
-        desk.library.refresh();
+        readAnew(desk.studio, desk.library);
         desk.settle();
         desk.refresh();
         PluginsPage page(desk.common, *desk.rigs);

@@ -1,6 +1,7 @@
 #include "KestovanApp/Features/Profile/PreferencesTab.h"
 #include "App/GroupParts.h"
 #include "App/ProfileDesk.h"
+#include "App/Profiles/ReadAnew.h"
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Features/Profile/SearchResults.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
@@ -26,7 +27,7 @@ class PreferencesTabTest : public QObject {
             studio.proTools.install("2024.10.2");
             app.prefs.reload();
             file = put(rig, captured("Anna"));
-            app.library.refresh();
+            readAnew(studio, app.library);
             app.signedIn.setKey("Anna");
         }
         Profile captured(const QString &name) const
@@ -45,7 +46,7 @@ class PreferencesTabTest : public QObject {
             const auto now = ProfileEdits::choice(*compare, setting(label), anna);
             ProfileEdits::setChoice(anna, *compare, setting(label), now == "on" ? "off" : "on");
             put(rig, anna);
-            app.library.refresh();
+            readAnew(studio, app.library);
         }
         std::optional<QString> saved(const QString &label) const
         {

@@ -17,7 +17,7 @@ struct DrivesDesk : LibraryDesk {
     DrivesDesk()
     {
         putLoader(studio.application.bundle() + "/Contents/Resources/Ostrelle.app", "2", "new");
-        library.refresh();
+        refresh();
     }
     void putLoader(const QString &bundle, const QString &version, const QByteArray &program,
                    const QString &executable = "Ostrelle")
@@ -115,7 +115,7 @@ private Q_SLOTS:
     {
         DrivesDesk desk;
         const QString anna = desk.put(desk.rig, desk.named("Anna", 1));
-        desk.library.refresh();
+        desk.refresh();
         const QString inbox = "/Users/anna/Downloads";
         const QString ben = desk.put(inbox, desk.named("Ben", 2));
         desk.studio.put(inbox + "/Broken.kestovan", "{");
@@ -166,7 +166,7 @@ private Q_SLOTS:
     {
         DrivesDesk desk;
         const QString anna = desk.put(desk.rig, desk.named("Anna"));
-        desk.library.refresh();
+        desk.refresh();
         desk.studio.workspace.mount("TRAVEL");
         desk.studio.await(desk.drives.copy(desk.stored("Anna"), desk.onDrive));
         desk.finish();
@@ -287,6 +287,30 @@ private Q_SLOTS:
             desk.finish();
             QCOMPARE(desk.studio.dialogs.asked.size(), 1); // settled, or not now
         }
+    }
+
+    // Return on "Keep This Mac's" keeps it, too, when the copying began on the drive.
+    void copyingHereAsksAboutTheSameSides()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        const QString ours = desk.rig + "/Anna.kestovan", theirs = desk.onDrive + "/Anna.kestovan";
+        desk.save(ours, desk.named("Anna"));
+        desk.studio.put(theirs, desk.studio.get(ours));
+        desk.save(ours, desk.changed(ours, "ours"));
+        desk.save(theirs, desk.changed(theirs, "theirs"));
+        desk.put(desk.onDrive, desk.named("Ben"));
+        desk.library.addLocation(desk.onDrive, false);
+        desk.finish();
+        desk.signedIn.setKey("Anna");
+        desk.finish(); // the question by itself: not now
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.drives.copy(*desk.library.at(theirs), desk.rig));
+        QCOMPARE(desk.studio.dialogs.asked.last().buttons.first(), "Keep This Mac's");
+        QCOMPARE(desk.onDisk(theirs).proToolsVersion, "ours");
+
+        desk.studio.await(desk.drives.copy(desk.stored("Ben"), desk.rig));
+        QVERIFY(desk.messages.sessionStatus().endsWith(" - it's still on “TRAVEL” too"));
     }
 
     void replacesNoCopyThatCouldNotBeBackedUp()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "App/ProfileDesk.h"
+#include "App/Profiles/ReadAnew.h"
 #include "KestovanApp/Model/Profiles/Library.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
@@ -29,6 +30,7 @@ struct LibraryDesk : ProfileDesk {
         return names;
     }
     Profile onDisk(const QString &file) const { return ProfileFile::read(studio.files, file); }
+    void refresh() { readAnew(studio, library); }
     // Until the drives have answered, too.
     void settle()
     {

@@ -194,7 +194,7 @@ private Q_SLOTS:
                 QVERIFY2(!done || desk.failed.isEmpty() || !desk.toldFailure(), where);
                 // What the library lists is what lies there.
                 const QStringList names = desk.names();
-                desk.model.library.refresh();
+                desk.refresh();
                 desk.settle();
                 QVERIFY2(done || names == desk.names(), where);
             }
@@ -247,10 +247,13 @@ private Q_SLOTS:
                 const Files files = desk.profiles();
                 desk.studio.files.fail(call, {}, Kind::NoSpace, 1, step);
                 desk.model.library.takeOverEarlier();
+                desk.settle();
                 if (desk.studio.files.forgetFaults()) break;
                 QVERIFY(desk.everything().contains(QSet(files.begin(), files.end())));
                 desk.model.library.takeOverEarlier();
+                desk.settle();
                 desk.model.library.takeOverEarlier();
+                desk.settle();
                 QVERIFY(desk.studio.files.exists(desk.rig + "/Anna.kestovan"));
                 QVERIFY(desk.studio.files.exists(desk.rig + "/Eva.kestovan"));
             }

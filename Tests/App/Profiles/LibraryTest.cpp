@@ -24,7 +24,7 @@ private Q_SLOTS:
         desk.studio.put(shared + "/notes.json", "{}");
         desk.studio.put(shared + "/Booth.txt", "{}");
         desk.library.addLocation(shared, false);
-
+        desk.settle();
         QCOMPARE(desk.names(), QStringList({"Wednesday", "Room Default", "Monday", "Also Monday"}));
         const auto places = desk.library.locations();
         QCOMPARE(places.size(), 3);
@@ -43,7 +43,7 @@ private Q_SLOTS:
     void startsWithAnEmptyFolder()
     {
         LibraryDesk desk;
-        desk.library.refresh();
+        desk.refresh();
         QVERIFY(desk.studio.files.exists(desk.rig));
         QVERIFY(desk.library.locations()[0].reachable);
         // On a drive, nothing is made until there is something to put there.
@@ -63,12 +63,12 @@ private Q_SLOTS:
         LibraryDesk desk;
         const QString anna = desk.put(desk.rig, desk.named("Anna"));
         const QString ben = desk.put(desk.rig, desk.named("Ben"));
-        desk.library.refresh();
+        desk.refresh();
         Profile longer = desk.named("Ben");
         longer.proToolsVersion = "2026.3";
         desk.studio.put(ben, encode(longer));
         desk.studio.files.fail(Call::Read, "Anna", Kind::NoPermission, 100);
-        desk.library.refresh();
+        desk.refresh();
         QCOMPARE(desk.names(), QStringList({"Anna", "Ben"}));
         QCOMPARE(desk.stored("ben").profile.proToolsVersion, "2026.3");
     }
@@ -84,7 +84,7 @@ private Q_SLOTS:
         QVERIFY(!desk.library.unavailableLocation("Vocal Booth"));
 
         desk.studio.workspace.eject("STAGE");
-        desk.library.refresh();
+        desk.refresh();
         QCOMPARE(desk.names(), QStringList());
         QCOMPARE(desk.library.unavailableLocation("vocal booth")->displayName(),
                  "Profiles (on STAGE)");
@@ -99,18 +99,82 @@ private Q_SLOTS:
         LibraryDesk desk;
         const QString anna = desk.put(desk.rig, desk.named("Anna"));
         desk.studio.put(desk.rig + "/Ben 2026-03-01 14.05.09.kestovan", "half");
-        desk.library.refresh();
+        desk.refresh();
         desk.studio.put(anna, "half");
-        desk.library.refresh();
+        desk.refresh();
         for (const char *name : {"Anna", "Ben"}) {
             QVERIFY(!desk.library.isUnknown(name));
             QCOMPARE(desk.studio.await(desk.library.add(desk.named(name))).how, Saved::Taken);
         }
         QVERIFY(desk.library.isUnknown("Chloe"));
 
-        // Nor does anybody know what lies on a server that was never seen.
+        // A folder that was never seen keeps nobody from a new profile.
         desk.library.addLocation("/Volumes/SERVER/Profiles", false);
-        QVERIFY(!desk.library.isUnknown("Chloe"));
+        QVERIFY(desk.library.isUnknown("Chloe"));
+    }
+
+    void anEndlessNameIsntRead()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        Profile endless = desk.named(QString(2'000'000, u'a'));
+        desk.studio.put(desk.rig + "/Endless.kestovan", encode(endless));
+        desk.refresh();
+        QCOMPARE(desk.names(), QStringList("Anna"));
+        const auto unreadable = desk.library.locations()[0].unreadable;
+        QCOMPARE(unreadable.size(), 1);
+        QCOMPARE(unreadable[0].name, "Endless");
+        QCOMPARE(unreadable[0].why, "The profile's name is longer than a file's can be.");
+    }
+
+    void theRoomsOwnDefaultCountsBesideAnotherStudios()
+    {
+        LibraryDesk desk;
+        const QString room = desk.put(desk.room, desk.named("Room Default", 1));
+        Profile theirs = desk.named("Room Default", 9);
+        theirs.knobMaps = QStringList{"Theirs"};
+        desk.put("/Users/anna/Shared", theirs);
+        desk.library.addLocation("/Users/anna/Shared", false);
+        desk.settle();
+        QCOMPARE(desk.stored("room default").file, room);
+    }
+
+    void whatIsWorkedOnIsFollowedToAnotherName()
+    {
+        LibraryDesk desk;
+        const QString anna = desk.put(desk.rig, desk.named("Anna"));
+        desk.refresh();
+        desk.signedIn.made("Anna");
+        const StoredProfile base = desk.stored("Anna");
+        const Subscription held = desk.library.hold(anna);
+        ProfileRef now;
+        const auto following = desk.library.renamed.subscribe(
+            [&](const ProfileRef &, const ProfileRef &to) { now = to; });
+        desk.studio.files.move(anna, desk.rig + "/Anna, old.kestovan"); // in the Finder
+        desk.refresh();
+        QCOMPARE(now.file, desk.rig + "/Anna, old.kestovan");
+        Profile changed = base.profile;
+        newVersion(changed);
+        QVERIFY(desk.studio.await(desk.library.merge({now.file, base.profile}, changed)));
+        QCOMPARE(desk.studio.files.list(desk.rig), QStringList("Anna, old.kestovan"));
+    }
+
+    void anEarlierNameThatIsTakenStaysWithItsOwner()
+    {
+        LibraryDesk desk;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.refresh();
+        desk.signedIn.made("Anna");
+        desk.signedIn.made("Zoe");
+        const Saved zoe = desk.studio.await(
+            desk.library.edit(desk.stored("Anna"), [](Profile &p) { p.name = "Zoe"; }));
+        const QString earlier = desk.writer.backups(zoe.profile.file).first().path;
+        QVERIFY(desk.studio.await(desk.library.add(desk.named("Anna", 2))));
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.library.restoreProfile(zoe.profile, earlier));
+        QStringList names = desk.names();
+        names.sort();
+        QCOMPARE(names, QStringList({"Anna", "Zoe"}));
     }
 
     void theOlderCopyDoesntCountWhateverTheClocksSay()
@@ -119,6 +183,7 @@ private Q_SLOTS:
         const QString other = "/Users/anna/Shared";
         const QString file = desk.put(desk.rig, desk.named("Anna"));
         desk.library.addLocation(other, false);
+        desk.settle();
         desk.signedIn.made("Anna");
         QVERIFY(desk.studio.await(
             desk.library.edit(desk.stored("Anna"), [](Profile &p) { p.proToolsVersion = "1"; })));
@@ -127,7 +192,7 @@ private Q_SLOTS:
         desk.studio.clock.setNow(desk.studio.clock.now().addSecs(-3600));
         QVERIFY(desk.studio.await(desk.library.edit(*desk.library.at(file),
                                                     [](Profile &p) { p.proToolsVersion = "2"; })));
-        desk.library.refresh();
+        desk.refresh();
         QCOMPARE(desk.stored("Anna").file, file);
     }
 
@@ -137,9 +202,9 @@ private Q_SLOTS:
         const QString anna = desk.put(desk.rig, desk.named("Anna", 1));
         const QString ben = desk.put(desk.rig, desk.named("Ben", 2));
         const QString chloe = desk.put(desk.rig, desk.named("Chloe", 3));
-        desk.library.refresh();
+        desk.refresh();
         desk.put(desk.room, desk.named("Room Default", 9)); // newer than everybody's
-        desk.library.refresh();
+        desk.refresh();
         QCOMPARE(desk.library.selectedFile(), chloe);
         desk.signedIn.become("ANNA");
         QCOMPARE(desk.library.selectedFile(), anna);
@@ -148,15 +213,15 @@ private Q_SLOTS:
 
         const QByteArray bytes = desk.studio.get(ben);
         desk.studio.files.remove(ben);
-        desk.library.refresh();
+        desk.refresh();
         QCOMPARE(desk.library.selectedFile(), anna);
         desk.studio.put(ben, bytes);
-        desk.library.refresh();
+        desk.refresh();
         QCOMPARE(desk.library.selectedFile(), ben);
         {
             const Subscription held = desk.library.hold(ben);
             desk.studio.files.remove(ben);
-            desk.library.refresh();
+            desk.refresh();
             QCOMPARE(desk.library.selectedProfile()->profile.name, "Ben");
         }
         QCOMPARE(desk.library.selectedFile(), anna);
@@ -167,7 +232,7 @@ private Q_SLOTS:
         LibraryDesk desk;
         desk.put(desk.rig, desk.named("Anna"));
         desk.put(desk.room, desk.named("Room Default"));
-        desk.library.refresh();
+        desk.refresh();
         const auto how = [&](const QString &name, Allowed allowed = Allowed::ByLock) {
             return desk.studio.await(desk.library.edit(desk.stored(name), newVersion, allowed)).how;
         };
@@ -194,7 +259,7 @@ private Q_SLOTS:
     {
         LibraryDesk desk;
         const QString file = desk.put(desk.rig, desk.named("Anna"));
-        desk.library.refresh();
+        desk.refresh();
         desk.signedIn.made("Anna");
         Profile theirs = desk.named("Anna");
         theirs.knobMaps = QStringList{"EQ"};
@@ -232,7 +297,7 @@ private Q_SLOTS:
     {
         LibraryDesk desk;
         const QString file = desk.put(desk.rig, desk.named("Anna"));
-        desk.library.refresh();
+        desk.refresh();
         desk.signedIn.made("Anna");
         desk.library.select(file);
         QList<std::pair<ProfileRef, ProfileRef>> told;
@@ -269,12 +334,9 @@ private Q_SLOTS:
         Library theirs(desk.common, desk.signedIn); // on the other Mac
         desk.library.addLocation(server, false);
         desk.signedIn.made("Anna");
-        Scope scope;
         const auto look = [&] {
-            for (Library *library : {&desk.library, &theirs}) {
-                library->refresh();
-                desk.studio.await(library->settled(scope));
-            }
+            for (Library *library : {&desk.library, &theirs})
+                readAnew(desk.studio, *library);
         };
         look();
         const StoredProfile asRead = desk.stored("Anna");
@@ -307,7 +369,7 @@ private Q_SLOTS:
         const QString oldest = desk.writer.backupFolder() + "/Anna 14.05.json 2025-03-02 12.00.00";
         desk.studio.put(oldest, encode(desk.named("Anna")));
         desk.library.takeOverEarlier();
-        desk.library.refresh();
+        desk.refresh();
         for (const char *name : {"Anna", "Zoë", "Anna 14.05"})
             desk.signedIn.made(name);
         QVERIFY(desk.studio.await(desk.library.edit(desk.stored("Anna 14.05"), newVersion)));
@@ -332,7 +394,7 @@ private Q_SLOTS:
     {
         LibraryDesk desk;
         const QString file = desk.put(desk.rig, desk.named("Anna"));
-        desk.library.refresh();
+        desk.refresh();
         desk.signedIn.made("Anna");
         const StoredProfile anna = desk.stored("Anna");
         QVERIFY(desk.studio.await(desk.library.edit(anna, newVersion)));
@@ -350,7 +412,7 @@ private Q_SLOTS:
         const QString composed = "Zoë",
                       decomposed = composed.normalized(QString::NormalizationForm_D);
         const QString file = desk.put(desk.rig, desk.named(decomposed));
-        desk.library.refresh();
+        desk.refresh();
         QCOMPARE(desk.stored("ZOË").file, file);
         QCOMPARE(desk.studio.await(desk.library.add(desk.named(composed))).how, Saved::Taken);
         desk.library.select(desk.rig + u'/' + composed + ".kestovan");
@@ -398,6 +460,8 @@ private Q_SLOTS:
                 Saved::Failed);
             desk.settings.rigFolder.set("/Volumes/STAGE/Studio");
             desk.library.takeOverEarlier();
+            desk.library.refresh();
+            desk.wait(1000);
             QCOMPARE(desk.studio.await(desk.library.add(desk.named("Chloe"))).why,
                      "The folder “STAGE” can't be reached right now.");
             desk.settings.rigFolder.set({});
@@ -410,7 +474,7 @@ private Q_SLOTS:
     {
         LibraryDesk desk;
         desk.put(desk.rig, desk.named("Anna"));
-        desk.library.refresh();
+        desk.refresh();
         int lists = 0;
         const auto counting = desk.library.changed.subscribe([&] { ++lists; });
         const auto happens = [&] {
@@ -424,6 +488,7 @@ private Q_SLOTS:
         }
         QCOMPARE(lists, 0);
         desk.wait(400);
+        desk.settle();
         QCOMPARE(lists, 1);
         QCOMPARE(desk.names().size(), 11);
 
@@ -432,6 +497,7 @@ private Q_SLOTS:
         desk.put(desk.rig, changed);
         happens();
         desk.wait(400);
+        desk.settle();
         QCOMPARE(desk.stored("Ben 3").profile.proToolsVersion, "2026.3");
     }
 
@@ -446,12 +512,14 @@ private Q_SLOTS:
         desk.put(old, desk.named("Vocals"), "json");
         desk.studio.put(old + "/notes.json", "another");
         desk.library.takeOverEarlier();
+        desk.settle();
         QCOMPARE(desk.studio.files.list(desk.rig),
                  QStringList({"Booth 14.05.kestovan", "Twin.json", "Twin.kestovan", "Vocals.json",
                               "notes.json"}));
         QCOMPARE(desk.studio.files.list(old), QStringList("notes.json"));
         QCOMPARE(desk.writer.backups(desk.rig + "/Booth 14.05.kestovan").size(), 1);
         desk.library.takeOverEarlier();
+        desk.settle();
         QVERIFY(desk.studio.files.exists(desk.rig + "/Vocals.kestovan"));
     }
 
@@ -459,7 +527,7 @@ private Q_SLOTS:
     {
         LibraryDesk desk;
         const QString file = desk.put(desk.rig, desk.named("Anna 14.05"), "json");
-        desk.library.refresh();
+        desk.refresh();
         desk.signedIn.made("Anna 14.05");
         desk.library.select(file);
         QVERIFY(desk.studio.await(desk.library.edit(desk.stored("Anna 14.05"), newVersion)));

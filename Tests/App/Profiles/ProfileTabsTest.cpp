@@ -1,4 +1,5 @@
 #include "App/GroupParts.h"
+#include "App/Profiles/ReadAnew.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanApp/Features/Profile/EuConTab.h"
 #include "KestovanApp/Features/Profile/FinderTab.h"
@@ -23,7 +24,7 @@ class ProfileTabsTest : public QObject {
             studio.put(file, encode(anna));
             for (const QString &name : {"Takes", "Mixes"})
                 studio.files.makePath("/Users/anna/" + name);
-            app.library.refresh();
+            readAnew(studio, app.library);
             app.signedIn.setKey("Anna");
         }
         Group finder()

@@ -61,7 +61,7 @@ private Q_SLOTS:
             QStringList({"[This Rig]", "person.fill | Alpha | Mar 2, 2026 at 3:05 PM",
                          "person | key.fill | beta | Mar 1, 2026 at 3:05 PM",
                          "exclamationmark.triangle | Old mix", "[Profiles (on TRAVEL)]",
-                         "person.fill | Alpha | Not used - a newer “Alpha” is in This Rig",
+                         "person | Alpha | Not used - a newer “Alpha” is in This Rig",
                          "person | key.fill | Beta | Not used - differs from the copy in This Rig",
                          "[This Mac]",
                          "person | arrow.uturn.backward.circle.fill | Room Default | "
@@ -80,6 +80,7 @@ private Q_SLOTS:
         const QString anna = desk.put(desk.rig, desk.named("Anna"));
         const QString shared = "/Users/anna/Shared";
         model.library.addLocation(shared, false);
+        desk.settle();
         const auto offered = [&] {
             QStringList titles;
             for (const Action &action : profileMenu(model, anna))
@@ -102,7 +103,7 @@ private Q_SLOTS:
                  QStringList({"-Rename…", "-Move to", "Copy to", "Restore Earlier Version", "",
                               "Show in Finder", "Move to Trash"}));
         desk.studio.files.makePath(shared);
-        model.library.refresh();
+        desk.refresh();
         const auto menu = profileMenu(model, anna);
         QCOMPARE(menu[1].submenu.size(), 1);
         menu[1].submenu[0].run();
@@ -115,7 +116,7 @@ private Q_SLOTS:
     {
         AppDesk desk;
         desk.put(desk.rig, desk.named("Mix A"));
-        desk.model.library.refresh();
+        desk.refresh();
         NewProfileForm form(desk.model);
         QVERIFY(newProfileSheet(form, form.state()).buttons.last().enabled);
         form.setName("  mix a ");

@@ -18,7 +18,7 @@ class SurfacesTest : public QObject {
         {
             installEuControl(studio);
             put(rig, named("Anna"));
-            library.refresh();
+            refresh();
             signedIn.setKey("Anna");
         }
         StoredProfile anna() const { return stored("Anna"); }

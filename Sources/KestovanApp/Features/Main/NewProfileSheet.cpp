@@ -23,7 +23,7 @@ QCoro::Task<> NewProfileForm::lookForMarker(QString file)
             return false;
         }
     };
-    m_isMarked = co_await m_model.mac.background.off(m_scope, Background::Queue::General, look);
+    m_isMarked = co_await m_model.reachability.atLength(m_scope, parentFolder(file), look);
     if (!m_chosen) m_addMarker = !m_isMarked;
 }
 

@@ -27,7 +27,7 @@ SidebarProfile rowOf(const AppModel &model, const StoredProfile &stored)
                        .date = dateAndTimeText(stored.date(), model.mac)};
     if (isPending(model, stored.file))
         row.standing = SidebarProfile::Pending;
-    else if (current && sameIgnoringCase(*current, stored.profile.name))
+    else if (current && !row.insteadOf && sameIgnoringCase(*current, stored.profile.name))
         row.standing = SidebarProfile::Current;
     return row;
 }
@@ -81,7 +81,7 @@ QList<Row> rowsOf(AppModel &model, const SidebarState::Place &place)
     heading.id += location.folder;
     heading.help = location.folder;
     QList<Row> rows{heading};
-    if (place.profiles.isEmpty() && location.reachable && location.knownNames.isEmpty())
+    if (place.profiles.isEmpty() && location.reachable && location.isRead)
         rows << note(location.folder + "/none",
                      {"No profiles here yet", Tone::Secondary, {}, Theme::Text::Secondary});
     for (const SidebarProfile &row : place.profiles)

@@ -63,14 +63,7 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
     const auto command =
         ScriptCommand::parse(url, AppName(m_common.mac).urlScheme(), m_common.mac.system.uuid());
     if (!command) co_return;
-    // The loader hands a profile over by its file's full path; loading asks, and waits by itself.
-    const bool handsOver = command->kind == Kind::Load && isProfile(command->profile);
     const auto wait = waitFor(*command);
-    const auto stopped = [&]() -> QCoro::Task<bool> {
-        if (!wait || handsOver) co_return true;
-        co_return co_await m_common.proTools.whenTransportStopped(m_scope, wait->label,
-                                                                  wait->key) == Turn::Go;
-    };
     Subscription place;
     const int number = ++m_commands;
     if (wait) {
@@ -79,6 +72,13 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
             if (!alive.expired()) m_changes.removeOne(number);
         });
     }
+    // The loader hands a profile over by its file's full path; loading asks, and waits by itself.
+    const bool handsOver = command->kind == Kind::Load && co_await isProfile(command->profile);
+    const auto stopped = [&]() -> QCoro::Task<bool> {
+        if (!wait || handsOver) co_return true;
+        co_return co_await m_common.proTools.whenTransportStopped(m_scope, wait->label,
+                                                                  wait->key) == Turn::Go;
+    };
     if (!co_await stopped()) co_return;
     while (wait && m_changes.first() != number)
         co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(200));

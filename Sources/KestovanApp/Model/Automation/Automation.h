@@ -22,7 +22,7 @@ private:
     Result perform(ScriptCommand command);
 
     // Whether this is the full path of a profile that can be read.
-    bool isProfile(const std::optional<QString> &path) const;
+    QCoro::Task<bool> isProfile(std::optional<QString> path);
     Result handOver(QString file);
     QCoro::Task<bool> setOptionsNow(Profile profile);
 

@@ -19,14 +19,16 @@ QString finderWindows(const std::optional<FinderLayout> &layout)
 
 } // namespace
 
-bool Automation::isProfile(const std::optional<QString> &path) const
+QCoro::Task<bool> Automation::isProfile(std::optional<QString> path)
 {
-    if (!path || !path->startsWith(u'/') || !Profile::isProfileFile(*path)) return false;
+    if (!path || !path->startsWith(u'/') || !Profile::isProfileFile(*path)) co_return false;
     try {
-        ProfileFile::read(m_common.mac.files, *path);
-        return true;
+        co_await m_common.reachability.on(
+            m_scope, parentFolder(*path),
+            [&files = m_common.mac.files, path] { return ProfileFile::read(files, *path); });
+        co_return true;
     } catch (const Failure &) {
-        return false;
+        co_return false;
     }
 }
 
@@ -78,7 +80,7 @@ std::optional<StoredProfile> Automation::wanted(const ScriptCommand &command) co
 
 QCoro::Task<ScriptResult> Automation::scriptLoad(ScriptCommand command)
 {
-    if (!scriptPicked(command) && isProfile(command.path)) {
+    if (!scriptPicked(command) && co_await isProfile(command.path)) {
         m_drives.useTemporarily(parentFolder(standardPath(*command.path)), {});
         co_await m_library.settled(m_scope);
     }

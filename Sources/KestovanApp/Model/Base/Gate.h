@@ -9,14 +9,31 @@ class Gate {
 public:
     explicit Gate(Clock &clock) : m_clock(clock) {}
 
-    // Closed to others for as long as the subscription lives. Throws Cancelled when the scope ends.
-    QCoro::Task<Subscription> enter(Scope &scope)
+    // Closed to others for as long as the subscription lives; an empty one when it didn't open for
+    // that long. Throws Cancelled when the scope ends.
+    QCoro::Task<Subscription> enter(Scope &scope, std::optional<Clock::Duration> patience = {})
     {
         const auto state = m_state;
         const bool waits = state->closed;
         while (state->closed) {
-            co_await scope.wait(
-                [state](std::function<void()> resume) { return state->opened.subscribe(resume); });
+            struct Wait {
+                Subscription opened, limit;
+                bool over = false;
+            };
+            const auto wait = std::make_shared<Wait>();
+            co_await scope.wait([&](std::function<void()> resume) {
+                wait->opened = state->opened.subscribe(resume);
+                if (patience)
+                    wait->limit = m_clock.after(*patience, [wait = std::weak_ptr(wait), resume] {
+                        wait.lock()->over = true;
+                        resume();
+                    });
+                return Subscription([wait] {
+                    wait->opened.reset();
+                    wait->limit.reset();
+                });
+            });
+            if (wait->over) co_return Subscription();
         }
         state->closed = true;
         Subscription pass([state] {

@@ -262,11 +262,10 @@ QCoro::Task<std::optional<QStringList>> ProToolsRun::markers(Scope &scope, OpenS
     const QStringList inProTools = co_await markersInProTools(scope);
     QStringList names;
     try {
-        names = co_await m_reachability.on(scope, parentFolder(session.file),
-                                           [&files = m_mac.files, file = session.file] {
-                                               return SessionFile::markedProfiles(files, file);
-                                           },
-                                           {});
+        names = co_await m_reachability.atLength(
+            scope, parentFolder(session.file), [&files = m_mac.files, file = session.file] {
+                return SessionFile::markedProfiles(files, file);
+            });
     } catch (const Failure &) {
         co_return std::nullopt;
     }

@@ -244,7 +244,7 @@ QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)
         m_common.messages.say(name + " moved to the Trash");
         co_return;
     }
-    const auto room = m_library.storedProfile(ProfilePlaces::roomName);
+    const auto room = m_library.roomDefault();
     make(room ? std::optional(room->ref()) : std::nullopt, Because::Deleted);
     if (room) m_library.select(room->file);
     m_common.messages.say(name + " moved to the Trash - working as " +

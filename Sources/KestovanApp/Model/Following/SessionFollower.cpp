@@ -222,6 +222,11 @@ QCoro::Task<> SessionFollower::askWhich(OpenSession session, QStringList markers
 bool SessionFollower::isAway(const OpenSession &session, const QString &marker, bool guest)
 {
     const QString title = quoted(marker) + " profile isn't available";
+    const auto current = m_signedIn.now().current;
+    const bool isNew =
+        m_library.isUnknown(marker) && (!current || !sameIgnoringCase(*current, marker));
+    if (isNew) return false;
+    change([](Followed &now) { now.away = true; });
     if (const auto why = m_library.whyUnreadable(marker)) {
         m_common.messages.say(session.name() + ": " + quoted(marker) + " can't be read now");
         m_common.messages.notify(title, *why + " Reopen the session later.");
@@ -229,9 +234,6 @@ bool SessionFollower::isAway(const OpenSession &session, const QString &marker, 
     }
     const auto place = m_library.unavailableLocation(marker);
     if (!place) {
-        const auto current = m_signedIn.now().current;
-        if (m_library.isUnknown(marker) && (!current || !sameIgnoringCase(*current, marker)))
-            return false;
         // Somebody works with it, so it isn't new: a drive may have been unplugged.
         m_common.messages.say(session.name() + ": " + quoted(marker) + " isn't there now");
         m_common.messages.notify(title, "Its file is gone, or lies where this Mac can't reach it "
@@ -240,10 +242,10 @@ bool SessionFollower::isAway(const OpenSession &session, const QString &marker, 
     }
     const QString where = place->displayName();
     if (guest) {
-        m_common.messages.notify(
-            title, "This session's marker is " + quoted(marker) + ", but that profile is in " +
-                       where + ", which isn't connected. You're still working as " +
-                       quoted(m_signedIn.now().current.value_or(QString())) + ".");
+        m_common.messages.notify(title, "This session's marker is " + quoted(marker) +
+                                            ", but that profile is in " + where +
+                                            ", which isn't connected. You're still working as " +
+                                            quoted(current.value_or(QString())) + ".");
         return true;
     }
     m_common.messages.say(session.name() + ": " + quoted(marker) + " is in " + where +
@@ -262,6 +264,14 @@ void SessionFollower::sayGuest(const OpenSession &session)
         return m_signedIn.now().current.value_or(QString()) + " · guest in " + session.name() +
                " (marker " + quoted(*now->guestOf) + ")";
     });
+}
+
+void SessionFollower::profilesChanged()
+{
+    const auto now = m_now.value();
+    if (!now || !now->away || !now->marker || !m_library.storedProfile(*now->marker)) return;
+    change([](Followed &now) { now.away = false; });
+    m_common.messages.start(m_scope, decideAnew(now->session), now->session.name());
 }
 
 QCoro::Task<> SessionFollower::workAsGuest(OpenSession session, QString marker)

@@ -21,6 +21,7 @@ struct Followed {
     std::optional<QString> marker, guestOf;
     std::optional<SwitchQuestion> question;
     std::optional<Approval> approval;
+    bool away = false;    // the marker's profile, which may come back
     bool decided = false; // what these markers mean; a save alone brings that up no more
     bool operator==(const Followed &) const = default;
 };
@@ -52,6 +53,7 @@ public:
     // Why not now, without a full stop; nothing: it can be.
     std::optional<QString> whyNotRenamed(const ProfileRef &profile) const;
     void renamed(const ProfileRef &from, const ProfileRef &to);
+    void profilesChanged();
 
 private:
     // What was done for an opened session, for its report.

@@ -41,6 +41,22 @@ void Draft::cancelEditing()
     m_hold = {};
 }
 
+void Draft::trashed(const QString &file)
+{
+    if (const auto editing = m_editing.value(); editing && editing->base.file == file)
+        cancelEditing();
+}
+
+void Draft::renamed(const ProfileRef &from, const ProfileRef &to)
+{
+    auto editing = m_editing.value();
+    if (!editing || editing->base.file != from.file) return;
+    editing->base.file = to.file;
+    if (editing->draft.name == from.name) editing->draft.name = to.name;
+    editing->base.profile.name = to.name;
+    m_editing = editing;
+}
+
 QCoro::Task<bool> Draft::leave()
 {
     const QStringList changes = draftChanges();

@@ -18,6 +18,8 @@ public:
     std::optional<Profile> shownProfile() const; // the draft, else the selected one
     void beginEditing(const StoredProfile &profile);
     void cancelEditing();
+    void trashed(const QString &file);
+    void renamed(const ProfileRef &from, const ProfileRef &to);
     // Before another is selected by hand: saved, discarded, or false: stay.
     QCoro::Task<bool> leave();
     void change(const std::function<void(Profile &)> &change);

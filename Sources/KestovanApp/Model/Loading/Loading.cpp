@@ -49,9 +49,16 @@ void Loading::changeWaiting(const std::function<void(Waiting &)> &change)
     m_waiting = std::move(now);
 }
 
+QCoro::Task<Profile> Loading::asStored(QString file)
+{
+    co_return co_await m_common.reachability.on(
+        m_scope, parentFolder(file),
+        [&files = m_common.mac.files, file] { return ProfileFile::read(files, file); });
+}
+
 QCoro::Task<bool> Loading::isSound(ProfileRef profile)
 {
-    const Profile read = ProfileFile::read(m_common.mac.files, profile.file);
+    const Profile read = co_await asStored(profile.file);
     if (read.integrityState() != Profile::Integrity::Changed) co_return true;
     const QString display = AppName(m_common.mac).display();
     const Answer answer = co_await m_common.messages.ask(

@@ -102,6 +102,7 @@ private:
     bool isEnding() const;
     QCoro::Task<bool> isSound(LoadRequest load);
     QCoro::Task<bool> isSound(ProfileRef profile);
+    QCoro::Task<Profile> asStored(QString file);
     void changeWaiting(const std::function<void(Waiting &)> &change);
     void sayItWaits(const QString &note = {});
     std::optional<LoadRequest> drop();

@@ -30,8 +30,8 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
     LoadOutcome outcome;
     Profile profile;
     try {
+        profile = co_await asStored(ref.file);
         if (isRunning()) throw PrefsError::proToolsRunning();
-        profile = ProfileFile::read(m_common.mac.files, ref.file);
         outcome = write(profile, load);
     } catch (const Failure &failure) {
         outcome.error = whyNot(failure);

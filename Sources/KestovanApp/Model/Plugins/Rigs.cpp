@@ -238,7 +238,7 @@ void Rigs::setReferenceRig(const std::optional<QString> &id)
 
 QCoro::Task<> Rigs::settingReference(std::optional<QString> id)
 {
-    co_await m_common.reachability.on(m_scope, folder(), [package = package(), id]() mutable {
+    co_await m_common.reachability.write(m_scope, folder(), [package = package(), id]() mutable {
         auto settings = package.settings();
         settings.referenceRig = id;
         package.setSettings(settings);
@@ -254,7 +254,7 @@ QCoro::Task<> Rigs::removeRig(QString id)
         m_scope, RigTexts::askRemove(name, AppName(m_common.mac).display()));
     if (answer.button != 0) co_return;
     try {
-        co_await m_common.reachability.on(
+        co_await m_common.reachability.write(
             m_scope, folder(), [package = package(), id]() mutable { package.remove(id); });
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't remove “" + name + "”", failure.text());

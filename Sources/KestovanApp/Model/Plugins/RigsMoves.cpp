@@ -146,12 +146,10 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
         const Running changing(m_changingFolder);
         while (m_writing)
             co_await mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
-        const auto stayed =
-            co_await m_common.reachability.on(m_scope, to,
-                                              [mac = AnyThread(mac), from, to, rig] {
-                                                  return RigFolder::carryOver(mac, from, to, rig);
-                                              },
-                                              {}); // it may be much
+        const auto stayed = co_await m_common.reachability.atLength(
+            m_scope, to, [mac = AnyThread(mac), from, to, rig] {
+                return RigFolder::carryOver(mac, from, to, rig);
+            });
         left = stayed.text();
         taken = stayed.taken;
     }

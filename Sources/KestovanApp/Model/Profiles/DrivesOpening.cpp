@@ -4,8 +4,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
-using Queue = Background::Queue;
-
 static QString profiles(qsizetype count)
 {
     return QString::number(count) + " profile" + (count == 1 ? "" : "s");
@@ -17,10 +15,16 @@ QCoro::Task<std::optional<StoredProfile>> Drives::read(QString file)
     const QString path = standardPath(file), program = AppName(m_common.mac).display();
     try {
         co_return StoredProfile{
-            path, co_await m_common.mac.background.off(m_scope, Queue::General,
-                                                       [path, &files = m_common.mac.files] {
-                                                           return ProfileFile::read(files, path);
-                                                       })};
+            path, co_await m_common.reachability.on(m_scope, parentFolder(path),
+                                                    [path, &files = m_common.mac.files] {
+                                                        return ProfileFile::read(files, path);
+                                                    })};
+    } catch (const NoAnswer &failure) {
+        m_common.messages.showError("Couldn't open “" + lastComponent(path) + "”", failure.text());
+        co_return std::nullopt;
+    } catch (const ProfileFile::NameTooLong &failure) {
+        m_common.messages.showError("Couldn't open “" + lastComponent(path) + "”", failure.text());
+        co_return std::nullopt;
     } catch (const Failure &) {
         m_common.messages.showError(
             "“" + lastComponent(path) + "” isn't a profile " + program + " can read",
@@ -126,7 +130,8 @@ QCoro::Task<> Drives::copyToThisRig(QStringList files, QString from)
         }
         return outcome;
     };
-    const Outcome outcome = co_await m_common.mac.background.off(m_scope, Queue::General, work);
+    const Outcome outcome =
+        co_await m_common.reachability.atLength(m_scope, parentFolder(files.first()), work);
     m_library.refresh();
     const QString copied = "Copied " + profiles(outcome.copied.size());
     if (outcome.copied.size() == 1) co_await show(outcome.copied.first());

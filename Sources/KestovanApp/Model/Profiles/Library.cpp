@@ -4,6 +4,16 @@
 
 using namespace std::chrono_literals;
 
+// A first profile needs a place; where that can't be made now, the next look tries again.
+static void makeIfPossible(FileOps &files, const QString &folder)
+{
+    try {
+        files.makePath(folder);
+    } catch (const FileError &) {
+        return;
+    }
+}
+
 Library::Library(Common &common, SignedIn &signedIn)
     : m_common(common), m_signedIn(signedIn), m_places(common.mac, common.settings),
       m_reachability(common.reachability),
@@ -34,10 +44,9 @@ std::optional<StoredProfile> Library::at(const QString &file) const
 
 std::optional<StoredProfile> Library::storedProfile(const QString &name) const
 {
-    QList<StoredProfile> copies;
-    for (const StoredProfile &profile : profiles())
-        if (sameIgnoringCase(profile.profile.name, name)) copies << profile;
-    return copies.isEmpty() ? std::nullopt : std::optional(inUse(copies));
+    const Listed &now = m_listed.value();
+    const auto copy = now.inUse.constFind(nameKey(name));
+    return copy == now.inUse.constEnd() ? std::nullopt : std::optional(now.profiles[*copy]);
 }
 
 // By the states that each has been in, as no two clocks agree; else by date.
@@ -51,20 +60,6 @@ static bool isNewer(const StoredProfile &copy, const StoredProfile &other)
     return knowsOther != knows(other, copy) ? knowsOther : copy.date() > other.date();
 }
 
-// The latest; of equals rather one that stays.
-StoredProfile Library::inUse(const QList<StoredProfile> &copies) const
-{
-    const auto comesAndGoes = [this](const StoredProfile &copy) {
-        return m_places.isTemporary(parentFolder(copy.file));
-    };
-    StoredProfile best = copies.first();
-    for (const StoredProfile &copy : copies)
-        if (isNewer(copy, best) ||
-            (!isNewer(best, copy) && comesAndGoes(best) && !comesAndGoes(copy)))
-            best = copy;
-    return best;
-}
-
 std::optional<CopyInUse> Library::copyInUse(const QString &insteadOf) const
 {
     const auto &known = m_listed.value().notInUse;
@@ -72,37 +67,44 @@ std::optional<CopyInUse> Library::copyInUse(const QString &insteadOf) const
     return copy == known.constEnd() ? std::nullopt : std::optional(*copy);
 }
 
-QString Library::contentOf(const StoredProfile &profile)
-{
-    auto &[hashed, hash] = m_contents[profile.file];
-    if (hash.isEmpty() || hashed != profile.profile) {
-        hashed = profile.profile;
-        hash = profile.profile.contentHash();
+struct Library::Copy {
+    const ProfileFolder::File *file;
+    const ProfileLocation *place;
+    bool comesAndGoes() const { return place->kind == ProfileLocation::Temporary; }
+    bool isRoom() const { return place->kind == ProfileLocation::Room; }
+    // The latest counts; of equals rather one that stays. Another Mac's Room Default never stands
+    // for that of this one.
+    bool isBefore(const Copy &other) const
+    {
+        if (isRoom() != other.isRoom()) return isRoom();
+        const StoredProfile &own = file->stored, &theirs = other.file->stored;
+        return isNewer(own, theirs) ||
+               (!isNewer(theirs, own) && other.comesAndGoes() && !comesAndGoes());
     }
-    return hash;
+};
+
+void Library::compare(const std::vector<Copy> &copies, Listed &now)
+{
+    QHash<QString, QList<qsizetype>> byName;
+    for (qsizetype i = 0; i < qsizetype(copies.size()); ++i)
+        byName[nameKey(copies[i].file->stored.profile.name)] << i;
+    for (auto name = byName.constBegin(); name != byName.constEnd(); ++name) {
+        qsizetype best = name->first();
+        for (const qsizetype i : *name)
+            if (copies[i].isBefore(copies[best])) best = i;
+        now.inUse.insert(name.key(), best);
+        const Copy &used = copies[best];
+        for (const qsizetype i : *name)
+            if (const ProfileFolder::File &file = *copies[i].file; i != best)
+                now.notInUse.insert(file.stored.file,
+                                    {used.place->displayName(), file.content == used.file->content,
+                                     isNewer(used.file->stored, file.stored)});
+    }
 }
 
-QMap<QString, CopyInUse> Library::notInUse(const Listed &now)
+QString Library::contentOf(const QString &file) const
 {
-    QHash<QString, QList<StoredProfile>> byName;
-    for (const StoredProfile &profile : now.profiles)
-        byName[nameKey(profile.profile.name)] << profile;
-    QMap<QString, CopyInUse> others;
-    for (const QList<StoredProfile> &copies : byName) {
-        if (copies.size() < 2) continue;
-        const StoredProfile best = inUse(copies);
-        QString place = parentFolder(best.file);
-        for (const ProfileLocation &location : now.locations)
-            if (location.folder == place) {
-                place = location.displayName();
-                break;
-            }
-        for (const StoredProfile &copy : copies)
-            if (copy.file != best.file)
-                others.insert(copy.file,
-                              {place, contentOf(copy) == contentOf(best), isNewer(best, copy)});
-    }
-    return others;
+    return m_listed.value().contents.value(file);
 }
 
 // As it is listed: others may write "é" in another way.
@@ -196,95 +198,95 @@ std::optional<QString> Library::whyUnreadable(const QString &name) const
 
 bool Library::isUnknown(const QString &name) const
 {
-    return m_listed.value().complete && !storedProfile(name) && !unavailableLocation(name) &&
-           !whyUnreadable(name);
-}
-
-// A first profile needs a place; where that can't be made now, the next look tries again.
-void Library::makeRigFolder()
-{
-    const QString folder = rigFolder();
-    if (Reachability::mayTakeLong(folder) || m_common.mac.files.exists(folder)) return;
-    try {
-        m_common.mac.files.makePath(folder);
-    } catch (const FileError &) {
-        return;
-    }
+    return !storedProfile(name) && !unavailableLocation(name) && !whyUnreadable(name);
 }
 
 void Library::refresh()
 {
-    makeRigFolder();
-    for (const ProfileLocation &place : m_places.all()) {
-        Folder &folder = m_folders[place.folder];
-        if (Reachability::mayTakeLong(place.folder))
-            readInBackground(place.folder);
-        else
-            folder.read = ProfileFolder::read(m_common.mac.files, place.folder,
-                                              folder.read.value_or(ProfileFolder()));
-    }
+    for (const ProfileLocation &place : m_places.all())
+        read(place.folder);
     publish();
 }
 
-void Library::readInBackground(const QString &path)
+Subscription Library::expectMore()
+{
+    const auto since = m_expected.insert(m_common.mac.clock.steady());
+    return Subscription([this, since, alive = m_scope.alive()] {
+        if (!alive.expired()) m_expected.erase(since);
+    });
+}
+
+void Library::read(const QString &path)
 {
     Folder &folder = m_folders[path];
     folder.again = true;
-    if (folder.reading || !m_reachability.folderIsThere(path)) return;
+    if (folder.reading || (Reachability::mayTakeLong(path) && !m_reachability.folderIsThere(path)))
+        return;
     folder.again = false;
-    const auto now = std::make_shared<ProfileFolder>();
     folder.since = m_common.mac.clock.steady();
+    const auto now = std::make_shared<ProfileFolder>();
+    const bool makes = path == rigFolder() && !Reachability::mayTakeLong(path);
     folder.reading = m_reachability.run(
         path,
-        [&files = m_common.mac.files, path, now, before = folder.read.value_or(ProfileFolder())] {
+        [&files = m_common.mac.files, path, makes, now,
+         before = folder.read.value_or(ProfileFolder())] {
+            if (makes) makeIfPossible(files, path);
             *now = ProfileFolder::read(files, path, before);
         },
         [this, path, now] {
             Folder &folder = m_folders[path];
             const Subscription done = std::move(folder.reading);
-            if (folder.again) return readInBackground(path);
-            folder.read = *now;
+            if (folder.again) return read(path);
+            folder.read = std::move(*now);
             publish();
         });
 }
 
 bool Library::isSettled()
 {
-    return std::ranges::none_of(m_places.all(), [this](const ProfileLocation &place) {
-        const Folder &folder = m_folders[place.folder];
-        return m_reachability.isLooking(place.folder) ||
-               (folder.reading && m_common.mac.clock.steady() - folder.since < 20s &&
-                m_reachability.folderIsThere(place.folder));
-    });
+    const auto isFresh = [now = m_common.mac.clock.steady()](Clock::Duration since) {
+        return now - since < Reachability::patience;
+    };
+    return std::ranges::none_of(m_expected, isFresh) &&
+           std::ranges::none_of(m_places.all(), [&](const ProfileLocation &place) {
+               const Folder &folder = m_folders[place.folder];
+               return m_reachability.isLooking(place.folder) ||
+                      (folder.reading && isFresh(folder.since) &&
+                       (!Reachability::mayTakeLong(place.folder) ||
+                        m_reachability.folderIsThere(place.folder)));
+           });
 }
 
 QCoro::Task<> Library::settled(Scope &scope)
 {
     while (!isSettled())
-        co_await m_common.mac.clock.sleep(scope, 50ms);
+        co_await m_common.mac.clock.sleep(scope, 10ms);
 }
 
 Library::Listed Library::listed()
 {
     Listed now;
-    for (ProfileLocation place : m_places.all()) {
+    std::vector<Copy> copies;
+    now.locations = m_places.all();
+    for (ProfileLocation &place : now.locations) {
         const auto &folder = m_folders[place.folder].read;
+        place.isRead = folder.has_value();
         place.reachable = m_reachability.folderIsThere(place.folder) && (!folder || folder->listed);
         if (place.reachable && folder) {
             place.unreadable = folder->unreadable;
             for (const ProfileFolder::File &file : folder->profiles)
-                now.profiles << file.stored;
+                copies.push_back({&file, &place});
         } else {
-            const auto known = m_places.knownNames(place.folder);
-            place.knownNames = known.value_or(QStringList());
-            now.complete &= known.has_value();
+            place.knownNames = m_places.knownNames(place.folder);
         }
-        now.locations << place;
     }
-    std::stable_sort(now.profiles.begin(), now.profiles.end(), [](const auto &a, const auto &b) {
-        return a.profile.created > b.profile.created;
-    });
-    now.notInUse = notInUse(now);
+    std::ranges::stable_sort(copies, std::greater(),
+                             [](const Copy &copy) { return copy.file->stored.profile.created; });
+    for (const Copy &copy : copies) {
+        now.profiles << copy.file->stored;
+        now.contents.insert(copy.file->stored.file, copy.file->content);
+    }
+    compare(copies, now);
     return now;
 }
 
@@ -298,8 +300,22 @@ void Library::publish()
             m_places.remember(place.folder, folder->names());
     watch();
     if (now == m_listed.value()) return;
+    const Listed before = m_listed;
     m_listed = std::move(now);
+    followHeld(before);
     changed.notify();
+}
+
+// It may have got another name in the Finder while a person works on it.
+void Library::followHeld(const Listed &before)
+{
+    const std::optional<StoredProfile> held = m_held;
+    if (!held || at(held->file)) return;
+    const QString content = before.contents.value(held->file);
+    for (const StoredProfile &profile : profiles())
+        if (!content.isEmpty() && contentOf(profile.file) == content &&
+            !before.contents.contains(profile.file))
+            return moved(held->ref(), profile);
 }
 
 void Library::watch()
@@ -320,12 +336,12 @@ void Library::watch()
 void Library::put(const StoredProfile &profile)
 {
     drop(profile.file);
-    if (auto &folder = m_folders[parentFolder(profile.file)].read) {
-        const auto at = std::ranges::find_if(
-            folder->profiles, [&](const auto &other) { return other.stored.file > profile.file; });
-        // Read again at the next look: another Mac may have written it in the meantime.
-        folder->profiles.insert(at, {profile, {}});
-    }
+    auto &folder = m_folders[parentFolder(profile.file)].read;
+    if (!folder || !folder->listed) folder = ProfileFolder{.listed = true};
+    const auto at = std::ranges::find_if(
+        folder->profiles, [&](const auto &other) { return other.stored.file > profile.file; });
+    // Read again at the next look: another Mac may have written it in the meantime.
+    folder->profiles.insert(at, {profile, profile.profile.contentHash(), {}});
     if (isHeld(profile.file)) m_held = profile;
 }
 

@@ -5,6 +5,8 @@
 #include "KestovanApp/Model/Profiles/SignedIn.h"
 #include "KestovanKit/Base/Reachability.h"
 
+#include <set>
+
 // The copy of a profile that counts, seen from one that doesn't.
 struct CopyInUse {
     QString place;
@@ -45,6 +47,7 @@ public:
     std::optional<StoredProfile> storedProfile(const QString &name) const; // the copy in use
     std::optional<StoredProfile> at(const QString &file) const;
     std::optional<CopyInUse> copyInUse(const QString &insteadOf) const; // nothing: that file is
+    QString contentOf(const QString &file) const;                       // its hash, as listed
     std::optional<StoredProfile> selectedProfile() const;
     std::optional<QString> selectedFile() const; // may be one that can't be read
     std::optional<StoredProfile> roomDefault() const;
@@ -58,13 +61,15 @@ public:
     std::optional<ProfileLocation> unavailableLocation(const QString &holding) const;
     // Why the one of that name can't be read now, though its place is there.
     std::optional<QString> whyUnreadable(const QString &name) const;
-    // Whether there surely is no profile of that name: every place was read now, or before it went.
+    // Whether no profile of that name was ever seen where profiles lie now.
     bool isUnknown(const QString &name) const;
 
     // At the start: profiles of earlier versions get their present names and place.
     void takeOverEarlier();
-    // Reads the folders again: those of this Mac at once, drives and servers in the background.
+    // Reads the folders again, in the background.
     void refresh();
+    // While it is held, `settled` waits: more profiles may be about to come.
+    [[nodiscard]] Subscription expectMore();
     // Until all that can be reached has been read. Throws Cancelled when the scope ends.
     QCoro::Task<> settled(Scope &scope);
     // Shown once it is listed; until then the current profile, then the newest.
@@ -97,14 +102,16 @@ public:
     void removeTemporary(const QString &volume); // what was listed only while it was there
 
     Event<> changed;                       // to AppModel::profilesChanged
+    Event<QString> trashed;                // a file, by the person
     Event<ProfileRef, ProfileRef> renamed; // file or name, from and to; to AppModel::profileRenamed
 
 private:
     struct Listed {
         QList<StoredProfile> profiles;
         QList<ProfileLocation> locations;
+        QHash<QString, qsizetype> inUse;   // by name: which of the profiles
         QMap<QString, CopyInUse> notInUse; // by file
-        bool complete = true;              // every place was read at some time
+        QHash<QString, QString> contents;  // by file
         bool operator==(const Listed &) const = default;
     };
     struct Folder {
@@ -114,13 +121,12 @@ private:
         bool again = false;                // it may have changed since that began
     };
     Listed listed();
-    StoredProfile inUse(const QList<StoredProfile> &copies) const;
-    QMap<QString, CopyInUse> notInUse(const Listed &now);
-    QString contentOf(const StoredProfile &profile);
-    void makeRigFolder();
+    struct Copy;
+    static void compare(const std::vector<Copy> &copies, Listed &now);
     void publish();
+    void followHeld(const Listed &before);
     void watch();
-    void readInBackground(const QString &path);
+    void read(const QString &path);
     bool isSettled();
     void put(const StoredProfile &profile);
     void drop(const QString &file);
@@ -130,8 +136,12 @@ private:
     std::optional<Saved> taken(const QString &name) const;
     std::optional<Saved> refused(const StoredProfile &profile, Allowed allowed = Allowed::ByLock);
     QString cantReach(const QString &folder) const;
-    QCoro::Task<Subscription> turn(QString file);
-    QCoro::Task<Saved> write(StoredProfile asRead, Profile profile);
+    QCoro::Task<Subscription> turn(StoredProfile profile);
+    struct Wanted {
+        StoredProfile asRead;
+        Profile changed;
+    };
+    QCoro::Task<Saved> save(StoredProfile profile, std::function<Wanted()> wanted, Allowed allowed);
     void tellBackups(const Relocated &now);
     Saved written(const StoredProfile &asRead, const Relocated &now);
     Saved saved(const StoredProfile &now);
@@ -143,9 +153,9 @@ private:
     SignedIn &m_signedIn;
     ProfilePlaces m_places;
     Reachability &m_reachability;
-    std::map<QString, Folder> m_folders;                    // by path
-    QHash<QString, std::pair<Profile, QString>> m_contents; // by file: its content's hash
-    std::map<QString, Gate> m_turns;                        // by file
+    std::map<QString, Folder> m_folders;       // by path
+    std::map<QString, Gate> m_turns;           // by file
+    std::multiset<Clock::Duration> m_expected; // since when; of the steady clock
     QStringList m_watched;
     const std::unique_ptr<FileWatcher> m_watcher;
     Subscription m_reachable, m_takingOver;

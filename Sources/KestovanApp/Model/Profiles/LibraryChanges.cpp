@@ -70,55 +70,65 @@ std::optional<QString> Library::lockedFolder(const QString &folder) const
 }
 
 // Two changes of one file follow each other, so that the second knows the first.
-QCoro::Task<Subscription> Library::turn(QString file)
+QCoro::Task<Subscription> Library::turn(StoredProfile profile)
 {
-    const auto writing = std::make_shared<Subscription>(m_common.writing.tell(savingText(file)));
-    const auto turn = std::make_shared<Subscription>(
-        co_await m_turns.try_emplace(file, m_common.mac.clock).first->second.enter(m_scope));
-    co_return Subscription([writing, turn] {});
+    Gate &gate = m_turns.try_emplace(profile.file, m_common.mac.clock).first->second;
+    const auto turn =
+        std::make_shared<Subscription>(co_await gate.enter(m_scope, Reachability::patience));
+    if (!*turn) throw NoAnswer(parentFolder(profile.file));
+    const auto told =
+        std::make_shared<Subscription>(m_common.writing.tell(savingText(profile.file)));
+    co_return Subscription([turn, told] {
+        told->reset();
+        turn->reset();
+    });
 }
 
 QCoro::Task<Saved> Library::edit(StoredProfile profile, std::function<void(Profile &)> change,
                                  Allowed allowed)
 {
-    const Subscription turn = co_await this->turn(profile.file);
-    const StoredProfile latest = at(profile.file).value_or(profile);
-    if (const auto no = refused(latest, allowed)) co_return *no;
-    Profile changed = latest.profile;
-    change(changed);
-    co_return co_await write(latest, changed);
+    const auto wanted = [this, profile, change = std::move(change)] {
+        const StoredProfile latest = at(profile.file).value_or(profile);
+        Profile changed = latest.profile;
+        change(changed);
+        return Wanted{latest, changed};
+    };
+    return save(profile, wanted, allowed);
 }
 
 QCoro::Task<Saved> Library::merge(StoredProfile asRead, Profile changed)
 {
-    const Subscription turn = co_await this->turn(asRead.file);
-    if (const auto no = refused(asRead)) co_return *no;
-    co_return co_await write(asRead, changed);
+    return save(asRead, [asRead, changed] { return Wanted{asRead, changed}; }, Allowed::ByLock);
 }
 
-QCoro::Task<Saved> Library::write(StoredProfile asRead, Profile profile)
+QCoro::Task<Saved> Library::save(StoredProfile profile, std::function<Wanted()> wanted,
+                                 Allowed allowed)
 {
-    const bool isSound = profile.integrityState() != Profile::Integrity::Changed;
-    if (profile == asRead.profile && isSound) co_return Saved{Saved::Same, asRead, {}};
-    profile.updated = wholeSeconds(m_common.mac.clock.now());
-    const auto work = [asRead, profile, isHeld = isHeld(asRead.file), mac = AnyThread(m_common.mac),
-                       writer = m_common.writer, zone = m_common.mac.clock.zone()]() mutable {
-        // A file that someone removed stays so, unless a person still works on what it held.
-        if (!mac.files.exists(asRead.file) && !isHeld) throw Failure(isGone(asRead.file));
-        return namedAnew(mac.files, writer, asRead,
-                         ProfileFile::write(writer, asRead.file, profile, asRead.profile), zone);
-    };
     try {
+        const Subscription turn = co_await this->turn(profile);
+        if (const auto no = refused(at(profile.file).value_or(profile), allowed)) co_return *no;
+        auto [asRead, changed] = wanted();
+        const bool isSound = changed.integrityState() != Profile::Integrity::Changed;
+        if (changed == asRead.profile && isSound) co_return Saved{Saved::Same, asRead, {}};
+        changed.updated = wholeSeconds(m_common.mac.clock.now());
+        const auto work = [asRead, changed, isHeld = isHeld(asRead.file),
+                           &files = m_common.mac.files, writer = m_common.writer,
+                           zone = m_common.mac.clock.zone()]() mutable {
+            // A file that someone removed stays so, unless a person still works on what it held.
+            if (!files.exists(asRead.file) && !isHeld) throw Failure(isGone(asRead.file));
+            return namedAnew(files, writer, asRead,
+                             ProfileFile::write(writer, asRead.file, changed, asRead.profile),
+                             zone);
+        };
         co_return written(asRead,
-                          co_await m_reachability.on(m_scope, parentFolder(asRead.file), work));
+                          co_await m_reachability.write(m_scope, parentFolder(asRead.file), work));
     } catch (const Failure &failure) {
-        co_return Saved{Saved::Failed, asRead, failure.text()};
+        co_return Saved{Saved::Failed, profile, failure.text()};
     }
 }
 
 QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
 {
-    if (const auto no = refused(copy)) co_return *no;
     const auto work = [copy, by, &files = m_common.mac.files, writer = m_common.writer]() mutable {
         const QByteArray now = files.read(copy.file, ProfileFile::largest),
                          bytes = files.read(by.file, ProfileFile::largest);
@@ -127,9 +137,10 @@ QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
         writer.replace({copy.file, now, bytes, "before updating from another copy"});
         return true;
     };
-    const Subscription writing = m_common.writing.tell(savingText(copy.file));
     try {
-        if (!co_await m_reachability.on(m_scope, parentFolder(copy.file), work))
+        const Subscription turn = co_await this->turn(copy);
+        if (const auto no = refused(copy)) co_return *no;
+        if (!co_await m_reachability.write(m_scope, parentFolder(copy.file), work))
             co_return Saved{Saved::Changed, copy, {}};
     } catch (const Failure &failure) {
         co_return Saved{Saved::Failed, copy, failure.text()};
@@ -163,10 +174,11 @@ void Library::takeOverEarlier()
         EarlierProfiles::renameAll(mac, writer, {rig, room});
         EarlierProfiles::moveOld(mac, writer, rig);
     };
-    if (!Reachability::mayTakeLong(rigFolder())) return work();
-    m_takingOver = m_reachability.run(rigFolder(), work, [this] {
-        m_takingOver.reset();
+    const auto expecting = std::make_shared<Subscription>();
+    if (!Reachability::mayTakeLong(rigFolder())) *expecting = expectMore();
+    m_takingOver = m_reachability.run(rigFolder(), work, [this, expecting] {
         refresh();
+        expecting->reset();
     });
 }
 
@@ -179,7 +191,7 @@ QCoro::Task<> Library::renameAfterSave(QString file)
     const auto work = [file, mac = AnyThread(m_common.mac), writer = m_common.writer]() mutable {
         return EarlierProfiles::renamed(mac, writer, file);
     };
-    if (const auto now = co_await m_reachability.on(m_scope, parentFolder(file), work))
+    if (const auto now = co_await m_reachability.write(m_scope, parentFolder(file), work))
         moved(profile->ref(), {*now, profile->profile});
 }
 
@@ -208,12 +220,13 @@ std::optional<Saved> Library::taken(const QString &name) const
 QCoro::Task<Saved> Library::add(Profile profile, QString folder)
 {
     const QString where = folder.isEmpty() ? m_places.rigFolder() : standardPath(folder);
+    const QString name = profileFileName(profile, m_common.mac.clock.zone());
     refresh();
+    co_await settled(m_scope);
     if (!ProfilePlaces::isRoomFolder(m_common.mac, where))
         if (const auto other = taken(profile.name)) co_return *other;
     if (m_reachability.isOutOfReach(where))
         co_return Saved{Saved::Failed, {{}, profile}, cantReach(where)};
-    const QString name = profileFileName(profile, m_common.mac.clock.zone());
     const auto work = [where, name, profile, writer = m_common.writer] {
         QString file = where + u'/' + name;
         for (int count = 2;; ++count) {
@@ -225,7 +238,7 @@ QCoro::Task<Saved> Library::add(Profile profile, QString folder)
     };
     const Subscription writing = m_common.writing.tell(savingText(name));
     try {
-        const StoredProfile stored = co_await m_reachability.on(m_scope, where, work);
+        const StoredProfile stored = co_await m_reachability.write(m_scope, where, work);
         m_reachability.wasMade(where);
         put(stored);
         refresh();
@@ -245,11 +258,6 @@ void Library::tellBackups(const Relocated &now)
 QCoro::Task<Saved> Library::move(StoredProfile profile, QString into)
 {
     const QString folder = standardPath(into);
-    const Subscription turn = co_await this->turn(profile.file);
-    if (const auto no = refused(profile)) co_return *no;
-    if (const auto why = lockedFolder(folder)) co_return Saved{Saved::Locked, profile, *why};
-    if (m_reachability.isOutOfReach(folder))
-        co_return Saved{Saved::Failed, profile, cantReach(folder)};
     const auto work = [profile, folder, &files = m_common.mac.files, writer = m_common.writer] {
         const QString name = lastComponent(profile.file), file = folder + u'/' + name;
         files.makePath(folder);
@@ -258,7 +266,11 @@ QCoro::Task<Saved> Library::move(StoredProfile profile, QString into)
         return relocated(files, writer, profile, file);
     };
     try {
-        const Relocated now = co_await m_reachability.on(m_scope, folder, work);
+        const Subscription turn = co_await this->turn(profile);
+        if (const auto no = refused(profile)) co_return *no;
+        if (const auto why = lockedFolder(folder)) co_return Saved{Saved::Locked, profile, *why};
+        if (m_reachability.isOutOfReach(folder)) throw Failure(cantReach(folder));
+        const Relocated now = co_await m_reachability.write(m_scope, folder, work);
         tellBackups(now);
         m_places.add(folder);
         m_reachability.wasMade(folder);
@@ -287,10 +299,10 @@ void Library::tookAlong(const QList<StoredProfile> &before,
 
 QCoro::Task<Saved> Library::trash(StoredProfile profile)
 {
-    const Subscription turn = co_await this->turn(profile.file);
-    if (const auto no = refused(profile)) co_return *no;
     try {
-        co_await m_reachability.on(
+        const Subscription turn = co_await this->turn(profile);
+        if (const auto no = refused(profile)) co_return *no;
+        co_await m_reachability.write(
             m_scope, parentFolder(profile.file),
             [file = profile.file, &files = m_common.mac.files] { files.trash(file); });
     } catch (const Failure &error) {
@@ -298,6 +310,7 @@ QCoro::Task<Saved> Library::trash(StoredProfile profile)
     }
     drop(profile.file);
     publish();
+    trashed.notify(profile.file);
     if (!storedProfile(profile.profile.name)) m_signedIn.gone(profile.profile.name);
     co_return Saved{Saved::Done, profile, {}};
 }
@@ -322,20 +335,26 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
                   "The profile as it is now is kept as an earlier version too. Nothing is loaded "
                   "into Pro Tools.",
                   {"Restore", "Cancel"}});
-    const Subscription turn = co_await this->turn(profile.file);
     if (answer.button != 0 || isRefused()) co_return;
     QString restored;
     try {
-        const auto work = [profile, backup, &files = mac.files, writer = m_common.writer,
+        const Subscription turn = co_await this->turn(profile);
+        Profile earlier =
+            co_await m_reachability.on(m_scope, parentFolder(backup), [backup, &files = mac.files] {
+                return ProfileFile::read(files, backup);
+            });
+        // Somebody else may have that name by now.
+        if (!sameIgnoringCase(earlier.name, profile.profile.name) && taken(earlier.name))
+            earlier.name = profile.profile.name;
+        const auto work = [profile, earlier, &files = mac.files, writer = m_common.writer,
                            zone = mac.clock.zone()]() mutable {
             if (!files.exists(profile.file)) throw Failure(isGone(profile.file));
-            return namedAnew(
-                files, writer, profile,
-                ProfileFile::restore(writer, profile.file, ProfileFile::read(files, backup)), zone);
+            return namedAnew(files, writer, profile,
+                             ProfileFile::restore(writer, profile.file, earlier), zone);
         };
-        restored =
-            written(profile, co_await m_reachability.on(m_scope, parentFolder(profile.file), work))
-                .profile.file;
+        restored = written(profile,
+                           co_await m_reachability.write(m_scope, parentFolder(profile.file), work))
+                       .profile.file;
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't restore " + name, failure.text());
         co_return;

@@ -42,10 +42,12 @@ QCoro::Task<> Library::loadKeySession(std::optional<QString> hint)
 
     const QString session = "“" + withoutExtension(lastComponent(files.first())) + "”";
     try {
-        const QStringList marked = co_await mac.background.off(
-            m_scope, Background::Queue::General, [&disk = mac.files, file = files.first()] {
+        const QStringList marked = co_await m_reachability.atLength(
+            m_scope, parentFolder(files.first()), [&disk = mac.files, file = files.first()] {
                 return SessionFile::markedProfiles(disk, file);
             });
+        refresh();
+        co_await settled(m_scope);
         unlockWith(session, marked, hint);
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't read " + session, failure.text());
@@ -56,7 +58,6 @@ void Library::unlockWith(const QString &session, const QStringList &markers,
                          const std::optional<QString> &hint)
 {
     Messages &messages = m_common.messages;
-    refresh();
     if (markers.isEmpty())
         return messages.show({"No profile marker in " + session,
                               "Add a marker named “" + SessionFile::marker(QStringLiteral("NAME")) +

@@ -5,8 +5,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
-using namespace std::chrono_literals;
-using Queue = Background::Queue;
 using Relation = ProfileSync::Relation;
 using Replace = CopyQuestion::Replace;
 
@@ -51,7 +49,8 @@ ProfileCopies::Pair ProfileCopies::compared(const FileOps &files, const StoredPr
     return {ours,
             other,
             ProfileSync::compare(ours.profile, other.profile),
-            ProfileSync::pairKey(ours.profile.name, ours.profile, other.profile),
+            ProfileSync::pairKey(ours.profile.name, ours.profile.contentHash(),
+                                 other.profile.contentHash()),
             changed(ours),
             changed(other)};
 }
@@ -76,42 +75,50 @@ QCoro::Task<> ProfileCopies::checkWhenQuiet()
 }
 
 // By what is listed; whoever is asked about a pair reads it anew.
-QCoro::Task<QList<ProfileCopies::Pair>> ProfileCopies::differing()
+QCoro::Task<QList<ProfileCopies::Listed>> ProfileCopies::differing()
 {
     m_library.refresh();
     co_await m_library.settled(m_scope);
-    QList<std::pair<StoredProfile, StoredProfile>> pairs;
-    const auto all = m_library.profiles();
-    for (const StoredProfile &ours : all)
-        for (const StoredProfile &other : all)
-            if (m_library.isOnThisRig(ours.file) && !m_library.isOnThisRig(other.file) &&
-                !m_library.isRoom(other.file) &&
-                sameIgnoringCase(ours.profile.name, other.profile.name))
-                pairs.append({ours, other});
-    co_return co_await m_common.mac.background.off(
-        m_scope, Queue::General, [pairs, &files = m_common.mac.files] {
-            QList<Pair> differing;
-            for (const auto &[ours, other] : pairs)
-                if (const Pair pair = compared(files, ours, other); pair.relation != Relation::Same)
-                    differing << pair;
-            return differing;
-        });
+    QHash<QString, QList<StoredProfile>> others; // by name
+    QList<StoredProfile> here;
+    for (const StoredProfile &profile : m_library.profiles())
+        if (m_library.isOnThisRig(profile.file))
+            here << profile;
+        else if (!m_library.isRoom(profile.file))
+            others[nameKey(profile.profile.name)] << profile;
+    QList<Listed> differing;
+    for (const StoredProfile &ours : here) {
+        const QString content = m_library.contentOf(ours.file);
+        for (const StoredProfile &other : others.value(nameKey(ours.profile.name)))
+            if (const QString theirs = m_library.contentOf(other.file); theirs != content)
+                differing << Listed{ours.ref(), other.file,
+                                    ProfileSync::pairKey(ours.profile.name, content, theirs)};
+    }
+    co_return differing;
 }
 
 QCoro::Task<> ProfileCopies::checkNow()
 {
     QStringList locked;
-    for (const Pair &pair : co_await differing()) {
-        co_await m_common.messages.idle(m_scope);
-        const End end = co_await decide(pair.ours.file, pair.other.file, Asked::ByItself);
-        const QString name = "“" + pair.ours.profile.name + "”";
-        if (end == End::Locked && !locked.contains(name)) locked << name;
+    for (const Listed &pair : co_await differing()) {
+        if (notNow().contains(pair.key)) continue;
+        const QString name = "“" + pair.ours.name + "”";
+        if (!m_signedIn.locked(pair.ours)) {
+            co_await m_common.messages.idle(m_scope);
+            co_await decide(pair.ours.file, pair.other, Asked::ByItself);
+        } else if (!locked.contains(name)) {
+            locked << name;
+        }
     }
+    if (locked.isEmpty()) co_return;
     std::sort(locked.begin(), locked.end(), plainLess);
-    if (!locked.isEmpty())
-        m_common.messages.say("Another copy of " + locked.join(", ") +
-                              " differs - open its session (or Load Key Session…) to choose which "
-                              "to keep");
+    constexpr qsizetype told = 3;
+    const QString names = locked.size() > told ? locked.first() + " and " +
+                                                     QString::number(locked.size() - 1) + " others"
+                                               : locked.join(", ");
+    m_common.messages.say("Another copy of " + names +
+                          " differs - open its session (or Load Key Session…) to choose which to "
+                          "keep");
 }
 
 // Nothing: one can't be read. Whoever asked for it is told.
@@ -131,22 +138,22 @@ ProfileCopies::asTheyAreNow(QString ours, QString other, Asked asked)
     }
 }
 
-QCoro::Task<ProfileCopies::End> ProfileCopies::decide(QString ours, QString other, Asked asked)
+QCoro::Task<> ProfileCopies::decide(QString ours, QString other, Asked asked)
 {
     Messages &messages = m_common.messages;
     for (;;) {
         const auto pair = co_await asTheyAreNow(ours, other, asked);
-        if (!pair) co_return End::Settled;
+        if (!pair) co_return;
         const QString name = pair->ours.profile.name, place = placeOf(other);
         if (pair->relation == Relation::Same) {
             if (asked == Asked::ByPerson)
                 messages.say("“" + name + "” on " + place + " is already the same as this Mac's");
-            co_return End::Settled;
+            co_return;
         }
-        if (asked == Asked::ByItself && notNow().contains(pair->key)) co_return End::Settled;
+        if (asked == Asked::ByItself && notNow().contains(pair->key)) co_return;
         if (const auto why = m_signedIn.locked(pair->ours.ref())) {
             if (asked == Asked::ByPerson) messages.showError("“" + name + "” is locked", *why);
-            co_return End::Locked;
+            co_return;
         }
 
         const QTimeZone zone = m_common.mac.clock.zone();
@@ -157,16 +164,16 @@ QCoro::Task<ProfileCopies::End> ProfileCopies::decide(QString ours, QString othe
         const Replace which = about.meaning(answer);
         if (which == Replace::None) {
             if (asked == Asked::ByItself) rememberNotNow(pair->key);
-            co_return End::Settled;
+            co_return;
         }
         const Saved saved = co_await replace(*pair, which);
         if (saved.how == Saved::Changed) continue; // the answer was about other contents
-        if (!savedOrTold(messages, saved, "update")) co_return End::Settled;
+        if (!savedOrTold(messages, saved, "update")) co_return;
         if (which == Replace::Ours)
             messages.say("Updated this Mac's “" + name + "” from " + place);
         else
             messages.say("Updated the copy of “" + name + "” on " + place);
-        co_return End::Settled;
+        co_return;
     }
 }
 
@@ -179,21 +186,13 @@ QCoro::Task<Saved> ProfileCopies::replace(Pair pair, Replace which)
     co_return saved;
 }
 
+// One after the other on each drive: two at once would be in each other's way.
 QCoro::Task<> ProfileCopies::putLoader(QString folder, PortableLoader::Place place)
 {
-    // Two at once would be in each other's way.
-    const QString drive = Places::volume(folder);
-    while (m_placing.contains(drive))
-        co_await m_common.mac.clock.sleep(m_scope, 100ms);
-    m_placing << drive;
-    const Subscription ended([this, drive, alive = m_scope.alive()] {
-        if (!alive.expired()) m_placing.remove(drive);
-    });
     try {
-        co_await m_common.mac.background.off(
-            m_scope, Queue::General,
-            [loader = m_loader, folder, place] { loader.put(folder, place); });
-    } catch (const FileError &error) {
+        co_await m_common.reachability.atLength(
+            m_scope, folder, [loader = m_loader, folder, place] { loader.put(folder, place); });
+    } catch (const Failure &error) {
         m_common.messages.say("Couldn't put " + AppName::loaderName + " on “" +
                               lastComponent(folder) + "”: " + error.text());
     }
@@ -214,7 +213,7 @@ QCoro::Task<std::optional<QString>> ProfileCopies::copyInto(StoredProfile profil
         files.copy(profile.file, folder + u'/' + name);
         return {};
     };
-    co_return co_await m_common.reachability.on(m_scope, folder, work);
+    co_return co_await m_common.reachability.write(m_scope, folder, work);
 }
 
 QCoro::Task<> ProfileCopies::copy(StoredProfile profile, QString into)
@@ -230,10 +229,13 @@ QCoro::Task<> ProfileCopies::copy(StoredProfile profile, QString into)
     }
     if (!there) co_await putLoader(folder, PortableLoader::Place::Always);
     m_library.addLocation(folder, true);
-    if (there)
+    if (there && sameText(folder, m_library.rigFolder()))
+        co_await decide(*there, profile.file, Asked::ByPerson);
+    else if (there)
         co_await decide(profile.file, *there, Asked::ByPerson);
     else
-        m_common.messages.say("Copied “" + name + "” to " +
-                              placeName(folder, m_common.mac.places.home()) +
-                              " - it's still on this Mac too");
+        m_common.messages.say(
+            "Copied “" + name + "” to " + placeName(folder, m_common.mac.places.home()) +
+            " - it's still on " +
+            (Places::volume(profile.file).isEmpty() ? "this Mac" : placeOf(profile.file)) + " too");
 }

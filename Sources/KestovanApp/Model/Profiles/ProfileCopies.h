@@ -23,15 +23,18 @@ private:
         QDateTime oursChanged, otherChanged;
     };
     enum class Asked { ByPerson, ByItself };
-    enum class End { Settled, Locked };
 
     static Pair compared(const FileOps &files, const StoredProfile &ours,
                          const StoredProfile &other);
     QCoro::Task<> checkWhenQuiet();
     QCoro::Task<> checkNow();
-    QCoro::Task<QList<Pair>> differing();
+    struct Listed {
+        ProfileRef ours;
+        QString other, key;
+    };
+    QCoro::Task<QList<Listed>> differing();
     QCoro::Task<std::optional<Pair>> asTheyAreNow(QString ours, QString other, Asked asked);
-    QCoro::Task<End> decide(QString ours, QString other, Asked asked);
+    QCoro::Task<> decide(QString ours, QString other, Asked asked);
     QCoro::Task<Saved> replace(Pair pair, CopyQuestion::Replace which);
     QCoro::Task<std::optional<QString>> copyInto(StoredProfile profile, QString folder);
 
@@ -44,6 +47,5 @@ private:
     Library &m_library;
     const PortableLoader m_loader;
     bool m_checking = false, m_again = false;
-    QSet<QString> m_placing; // drives that get a loader just now
     Scope m_scope;
 };

@@ -5,15 +5,28 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
-static std::optional<ProfileFolder::File> readFile(const FileOps &files, const QString &path,
-                                                   const std::optional<FileInfo> &info)
+namespace {
+
+struct Look {
+    QString path;
+    std::optional<FileInfo> info;
+    std::optional<ProfileFolder::File> file;
+    QString why; // it can't be read
+};
+
+void readFile(const FileOps &files, Look &look)
 {
     try {
-        return ProfileFolder::File{{path, ProfileFile::read(files, path)}, info};
+        const Profile profile = ProfileFile::read(files, look.path);
+        look.file = {{look.path, profile}, profile.contentHash(), look.info};
+    } catch (const ProfileFile::NameTooLong &failure) {
+        look.why = failure.text();
     } catch (const Failure &) {
-        return {};
+        look.why = "The file can't be read - it may be damaged, or still syncing from another Mac.";
     }
 }
+
+} // namespace
 
 ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
                                   const ProfileFolder &before)
@@ -33,11 +46,6 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
     for (const Unreadable &file : before.unreadable)
         knownNames.insert(file.file, file.name);
 
-    struct Look {
-        QString path;
-        std::optional<FileInfo> info;
-        std::optional<File> file;
-    };
     std::vector<Look> looks;
     for (const QString &name : names) {
         const QString path = folder + u'/' + name;
@@ -45,12 +53,12 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
         const auto info = files.target(path);
         const File *old = known.value(path);
         const bool same = old && info && old->info == info;
-        looks.push_back({path, info, same ? std::optional(*old) : std::nullopt});
+        looks.push_back({path, info, same ? std::optional(*old) : std::nullopt, {}});
     }
     std::vector<Look *> changed;
     for (Look &look : looks)
         if (!look.file) changed.push_back(&look);
-    inParallel(changed, [&](Look *look) { look->file = readFile(files, look->path, look->info); });
+    inParallel(changed, [&](Look *look) { readFile(files, *look); });
 
     ProfileFolder now{.listed = true};
     for (const Look &look : looks)
@@ -58,10 +66,7 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
             now.profiles << *look.file;
         else if (!lastComponent(look.path).startsWith("._")) // attributes that some disks keep
             now.unreadable << Unreadable{
-                look.path,
-                "The file can't be read - it may be damaged, or "
-                "still syncing from another Mac.",
-                knownNames.value(look.path, ProfileFile::nameIn(look.path))};
+                look.path, look.why, knownNames.value(look.path, ProfileFile::nameIn(look.path))};
     return now;
 }
 

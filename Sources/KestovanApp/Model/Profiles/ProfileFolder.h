@@ -12,6 +12,7 @@ struct ProfileFolder {
     };
     struct File {
         StoredProfile stored;
+        QString content;              // its hash
         std::optional<FileInfo> info; // when it was read
     };
 

@@ -31,6 +31,7 @@ std::optional<QString> profileNameProblem(const QString &name)
     if (trimBlanks(name).isEmpty()) return "Enter a name.";
     if (characterCount(name) > 64) return "Use 64 characters or fewer.";
     if (name.contains(u'/') || name.contains(u':')) return "A name can't contain “/” or “:”.";
+    if (trimBlanks(name).startsWith(u'.')) return "A name can't begin with a full stop.";
     if (hasLineBreaks(name)) return "A name can't contain line breaks.";
     if (sameIgnoringCase(name, ProfilePlaces::roomName))
         return "“" + name + "” is the Room Default's name.";

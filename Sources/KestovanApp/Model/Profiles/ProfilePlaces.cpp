@@ -151,12 +151,12 @@ void ProfilePlaces::remove(const QString &folder)
     m_mac.defaults.set(namesKey, names);
 }
 
-std::optional<QStringList> ProfilePlaces::knownNames(const QString &folder) const
+QStringList ProfilePlaces::knownNames(const QString &folder) const
 {
     const auto all = m_mac.defaults.get<Value::Dictionary>(namesKey);
     const auto names =
         all ? all->constFind(canonical(folder)) : Value::Dictionary::const_iterator();
-    return all && names != all->constEnd() ? texts(*names) : std::nullopt;
+    return all && names != all->constEnd() ? texts(*names).value_or(QStringList()) : QStringList();
 }
 
 void ProfilePlaces::remember(const QString &folder, const QStringList &names)

@@ -11,8 +11,8 @@ struct ProfileLocation {
     using Unreadable = ProfileFolder::Unreadable;
     QString folder;
     Kind kind = Added;
-    bool reachable = true;
-    QStringList knownNames = {}; // as last seen, while it can't be reached
+    bool reachable = true, isRead = true;
+    QStringList knownNames = {}; // as last seen, while it can't be reached or isn't read yet
     QList<Unreadable> unreadable = {};
     bool operator==(const ProfileLocation &) const = default;
 
@@ -42,8 +42,8 @@ public:
     void add(const QString &folder);
     void remove(const QString &folder);
 
-    // Of the profiles in a folder, as last seen; nothing: it never was.
-    std::optional<QStringList> knownNames(const QString &folder) const;
+    // Of the profiles in a folder, as last seen.
+    QStringList knownNames(const QString &folder) const;
     void remember(const QString &folder, const QStringList &names);
 
 private:
