@@ -1,6 +1,7 @@
 #include "KestovanApp/Features/Plugins/PluginsWindow.h"
 #include "KestovanApp/Layout/RowList.h"
 #include "KestovanApp/Model/AppModel.h"
+#include "Stall.h"
 #include "Studio/Studio.h"
 
 #include <QApplication>
@@ -107,5 +108,29 @@ void filtering(benchmark::State &state)
     }
 }
 BENCHMARK(filtering)->Name("pluginsWindow/filtering")->Unit(benchmark::kMillisecond);
+
+// Another Mac has one more plug-in, and its list is read anew.
+void rigChanges(benchmark::State &state)
+{
+    Desk &all = desk();
+    auto package = RigsPackage::in(all.studio.mac, AppName(all.studio.mac).documentsFolder());
+    RigInventory rig = all.app.rigs.now().table->rigs().first();
+    for (auto _ : state) {
+        RigPlugin more = rig.plugins.last();
+        more.key += '+';
+        rig.plugins << more;
+        package.write(rig, true);
+        const std::weak_ptr<const RigTable> before = all.app.rigs.now().table;
+        all.app.rigs.reloadRigs();
+        state.SetIterationTime(longestStall([&] {
+            return before.lock() != all.app.rigs.now().table && !all.studio.background.busy();
+        }));
+    }
+}
+BENCHMARK(rigChanges)
+    ->Name("pluginsWindow/rigChanges")
+    ->UseManualTime()
+    ->Iterations(20)
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace

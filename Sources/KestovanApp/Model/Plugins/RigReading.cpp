@@ -1,6 +1,7 @@
 #include "KestovanApp/Model/Plugins/RigReading.h"
 
 #include "KestovanApp/Model/Plugins/PluginsUsed.h"
+#include "KestovanKit/Base/Large.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/UADLicensing.h"
 #include "KestovanKit/Preferences/ProTools.h"
@@ -52,8 +53,8 @@ static QString undoText(const QList<PluginMover::Move> &moves, const QList<RigIn
     for (const RigInventory &rig : rigs)
         if (rig.id == thisRig)
             for (const RigPlugin &plugin : rig.plugins)
-                if (plugin.file == file) return "“" + plugin.name + "”";
-    return "“" + file + "”";
+                if (plugin.file == file) return quoted(plugin.name);
+    return quoted(file);
 }
 
 static std::shared_ptr<const RigTable> tableOf(const QList<RigInventory> &rigs,
@@ -70,7 +71,7 @@ static std::shared_ptr<const RigTable> tableOf(const QList<RigInventory> &rigs,
     if (before && before->rigs() == rigs && before->profiles == uses &&
         before->comparison.reference() == (hasReference ? reference : std::nullopt))
         return before;
-    return std::make_shared<const RigTable>(rigs, reference, uses);
+    return makeLarge<RigTable>(rigs, reference, uses);
 }
 
 RigReading::InFolder RigReading::readFolder(const AnyThread &mac, const QString &folder,
