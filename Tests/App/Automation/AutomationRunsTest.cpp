@@ -16,8 +16,7 @@ private Q_SLOTS:
         QCOMPARE(desk.run("load?path=/no/one.kestovan"), "FAILED No profile at /no/one.kestovan");
         QCOMPARE(desk.run("load?profile=Frida%20-%20Post"), "“Frida - Post”: nothing to load");
         QCOMPARE(desk.run("load?profile=emil&only=options"),
-                 "“Emil”: live settings already match (Pro Tools' Options menu needs a session "
-                 "open)");
+                 "“Emil”: live settings not loaded (Pro Tools' Options menu needs a session open)");
 
         desk.open("Glass Harbour");
         const auto differing = desk.app->live.liveDifferences(desk.onDisk("Emil")).size();
@@ -95,8 +94,7 @@ private Q_SLOTS:
         QCOMPARE(desk.run(handOver), "“Ben” was handed over");
         QVERIFY(desk.studio.get(prefs) != before);
         QCOMPARE(desk.app->signedIn.now().current, "Ben");
-        const QString undone = desk.run("undo");
-        QVERIFY2(!undone.startsWith("FAILED") && !undone.isEmpty(), qPrintable(undone));
+        QCOMPARE(desk.run("undo"), "Previous preferences restored");
         QCOMPARE(desk.studio.get(prefs), before);
     }
 
@@ -113,8 +111,12 @@ private Q_SLOTS:
         QCOMPARE(desk.app->signedIn.now().current, "Gina");
 
         desk.answer(0);
-        QCOMPARE(desk.run("room"), "Room reset to “Room Default”");
+        // What Pro Tools holds by now shows only once it quits.
+        QCOMPARE(desk.run("room"), "The room is reset to “Room Default” when Pro Tools quits");
         QCOMPARE(desk.app->signedIn.now().current, "Room Default");
+        desk.studio.proTools.quit();
+        desk.pass(60s);
+        QCOMPARE(desk.run("room"), "Room reset to “Room Default”");
         QVERIFY(!desk.onDisk("Gina").live->isEmpty());
         desk.studio.files.remove(room->file);
         QCOMPARE(desk.run("room"),

@@ -31,6 +31,20 @@ private Q_SLOTS:
         QCOMPARE(desk.run("room"), "FAILED “Room Default” is the current profile, but its "
                                    "preferences aren't loaded");
         QCOMPARE(desk.app->signedIn.now().current, "Room Default");
+        desk.answer(1);
+        QCOMPARE(desk.run("room"), "The room is reset to “Room Default” when Pro Tools quits");
+        desk.answer(0);
+        QCOMPARE(desk.run("room"), "Pro Tools restarts to reset the room to “Room Default”");
+    }
+
+    void tellsThePersonWhatCantBeTakenOver()
+    {
+        Desk desk;
+        const QString file = "/Volumes/TRAVEL/Profiles/Ben.kestovan";
+        desk.studio.put(file, "{");
+        const QString told = desk.run("load?profile=" + file);
+        QVERIFY2(told.startsWith("FAILED Couldn't load “Ben”: "), qPrintable(told));
+        QCOMPARE(desk.asked(), "Couldn't load “Ben”");
     }
 
     void tellsThatItAsksAboutUndo()

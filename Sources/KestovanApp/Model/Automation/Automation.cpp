@@ -33,9 +33,15 @@ std::optional<Wait> waitFor(const ScriptCommand &command)
         return Wait{"Undo Last Load for SoundFlow", "sf-undo"};
     case Kind::Room:
         return Wait{"resetting the room for SoundFlow", "sf-room"};
-    default:
-        return {};
+    case Kind::Ping:
+    case Kind::Plugins:
+    case Kind::Profiles:
+    case Kind::Help:
+    case Kind::Finder:
+    case Kind::Status:
+        break;
     }
+    return {};
 }
 
 } // namespace
@@ -63,25 +69,19 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
     const auto command =
         ScriptCommand::parse(url, AppName(m_common.mac).urlScheme(), m_common.mac.system.uuid());
     if (!command) co_return;
-    const auto wait = waitFor(*command);
-    Subscription place;
-    const int number = ++m_commands;
-    if (wait) {
-        m_changes << number;
-        place = Subscription([this, number, alive = m_scope.alive()] {
-            if (!alive.expired()) m_changes.removeOne(number);
-        });
-    }
     // The loader hands a profile over by its file's full path; loading asks, and waits by itself.
-    const bool handsOver = command->kind == Kind::Load && co_await isProfile(command->profile);
+    const bool handsOver = command->kind == Kind::Load && isProfilePath(command->profile);
+    const auto wait = waitFor(*command);
     const auto stopped = [&]() -> QCoro::Task<bool> {
         if (!wait || handsOver) co_return true;
         co_return co_await m_common.proTools.whenTransportStopped(m_scope, wait->label,
                                                                   wait->key) == Turn::Go;
     };
+    // It takes its place among the others as it comes, whoever sees Pro Tools stop first.
+    const auto place = wait ? m_changes.enter(m_scope) : QCoro::Task<Subscription>();
     if (!co_await stopped()) co_return;
-    while (wait && m_changes.first() != number)
-        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(200));
+    Subscription turn;
+    if (wait) turn = co_await place;
     if (!co_await stopped()) co_return; // it may play again by now
     ScriptResult result;
     try {

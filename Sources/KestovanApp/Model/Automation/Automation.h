@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Automation/ScriptReplies.h"
+#include "KestovanApp/Model/Base/Gate.h"
 #include "KestovanApp/Model/Following/RoomDefault.h"
 
 // Commands that other programs send as URLs.
@@ -21,8 +22,8 @@ private:
     using Result = QCoro::Task<ScriptResult>;
     Result perform(ScriptCommand command);
 
-    // Whether this is the full path of a profile that can be read.
-    QCoro::Task<bool> isProfile(std::optional<QString> path);
+    static bool isProfilePath(const std::optional<QString> &text);   // a full one
+    QCoro::Task<std::optional<QString>> whyUnreadable(QString file); // nothing: it can be read
     Result handOver(QString file);
     QCoro::Task<bool> setOptionsNow(Profile profile);
 
@@ -64,8 +65,7 @@ private:
     RoomDefault &m_room;
 
     const ScriptReplies m_replies;
-    int m_commands = 0;
-    QList<int> m_changes; // under way or waiting, in the order in which they came
+    Gate m_changes{m_common.mac.clock};
     Subscription m_urls;
     Scope m_scope;
 };

@@ -6,8 +6,6 @@
 
 #include <QJsonArray>
 
-using Questions::counted;
-
 std::optional<StoredProfile> Automation::currentProfile() const
 {
     const auto name = m_signedIn.now().current;
@@ -62,7 +60,7 @@ ScriptResult Automation::scriptStatus() const
 
     QString message = "No profile loaded";
     if (name)
-        message = "“" + *name + "”" +
+        message = quoted(*name) +
                   (standing.key && sameIgnoringCase(*standing.key, *name) ? " (unlocked)" : "") +
                   (running ? "" : " - Pro Tools closed");
     const auto orNull = [](const auto &text) { return text ? QJsonValue(*text) : QJsonValue(); };
@@ -90,7 +88,11 @@ QCoro::Task<ScriptResult> Automation::scriptUndo()
     const Outcome undone = **outcome;
     if (!undone.text.isEmpty()) co_return {undone.done, undone.text};
     if (!undone.done) co_return {false, "Couldn't undo the last load"}; // the person knows why
-    co_return {true, m_common.messages.sessionStatus()};
+    if (m_loading.waiting().load)
+        co_return {true, "Pro Tools restarts to load the previous preferences"};
+    if (m_loading.canUndo())
+        co_return {false, "Not everything that the last load replaced is back"};
+    co_return {true, "Previous preferences restored"};
 }
 
 QCoro::Task<> Automation::undo(std::shared_ptr<std::optional<Outcome>> outcome)
@@ -110,12 +112,15 @@ QCoro::Task<ScriptResult> Automation::scriptRoom()
     if (const auto stopped = co_await saveBeforeReset()) co_return *stopped;
     const auto room = m_library.roomDefault();
     const Outcome outcome = co_await m_room.signOut();
-    if (!outcome.done) co_return {false, outcome.text};
-    // Declined, or waiting until Pro Tools quits.
-    if (room && m_prefs.compare()->differences(room->profile).count)
-        co_return {false, "“" + room->profile.name + "” is the current profile, but its " +
-                              "preferences aren't loaded"};
-    co_return {true, "Room reset to “" + (room ? room->profile.name : "Room Default") + "”"};
+    if (!outcome.done || !room) co_return {false, outcome.text};
+    const QString name = quoted(room->profile.name);
+    const Waiting waiting = m_loading.waiting();
+    if (waiting.restart) co_return {true, "Pro Tools restarts to reset the room to " + name};
+    if (waiting.load) co_return {true, "The room is reset to " + name + " when Pro Tools quits"};
+    // An accepted load would wait for Pro Tools, or be done.
+    if (m_common.proTools.now().running || m_prefs.compare()->differences(room->profile).count)
+        co_return {false, name + " is the current profile, but its preferences aren't loaded"};
+    co_return {true, "Room reset to " + name};
 }
 
 QCoro::Task<std::optional<ScriptResult>> Automation::saveBeforeReset()

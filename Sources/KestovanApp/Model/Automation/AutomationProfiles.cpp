@@ -6,8 +6,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
-using Questions::counted;
-
 using Part = ScriptCommand::Part;
 
 namespace {
@@ -19,17 +17,20 @@ QString finderWindows(const std::optional<FinderLayout> &layout)
 
 } // namespace
 
-QCoro::Task<bool> Automation::isProfile(std::optional<QString> path)
+bool Automation::isProfilePath(const std::optional<QString> &text)
 {
-    if (!path || !path->startsWith(u'/') || !Profile::isProfileFile(*path)) co_return false;
+    return text && text->startsWith(u'/') && Profile::isProfileFile(*text);
+}
+
+QCoro::Task<std::optional<QString>> Automation::whyUnreadable(QString file)
+{
+    const auto read = [&files = m_common.mac.files, file] { ProfileFile::read(files, file); };
     try {
-        co_await m_common.reachability.on(
-            m_scope, parentFolder(*path),
-            [&files = m_common.mac.files, path] { return ProfileFile::read(files, *path); });
-        co_return true;
-    } catch (const Failure &) {
-        co_return false;
+        co_await m_common.reachability.on(m_scope, parentFolder(file), read);
+    } catch (const Failure &failure) {
+        co_return failure.text();
     }
+    co_return std::nullopt;
 }
 
 // Pro Tools takes its Options menu along through a restart. False: the person cancelled the wait.
@@ -46,12 +47,18 @@ QCoro::Task<bool> Automation::setOptionsNow(Profile profile)
 QCoro::Task<ScriptResult> Automation::handOver(QString file)
 {
     file = standardPath(file);
+    if (const auto why = co_await whyUnreadable(file)) {
+        // The loader has quit: nobody else would tell.
+        const QString title = "Couldn't load " + quoted(fileTitle(file));
+        m_common.messages.showError(title, *why + " Nothing was changed.");
+        co_return {false, title + ": " + *why};
+    }
     m_drives.useTemporarily(parentFolder(file), file);
     co_await m_library.settled(m_scope);
     const auto profile = m_library.at(file);
     if (!profile) co_return {false, "No profile at " + file};
     m_common.showing.open(Window::Main);
-    const QString name = "“" + profile->profile.name + "”";
+    const QString name = quoted(profile->profile.name);
     LoadRequest load{.source = profile->ref(), .askFirst = true};
     const How how = co_await m_loading.accept(load);
     if (how == How::No || !co_await setOptionsNow(profile->profile))
@@ -80,7 +87,8 @@ std::optional<StoredProfile> Automation::wanted(const ScriptCommand &command) co
 
 QCoro::Task<ScriptResult> Automation::scriptLoad(ScriptCommand command)
 {
-    if (!scriptPicked(command) && co_await isProfile(command.path)) {
+    if (!scriptPicked(command) && isProfilePath(command.path) &&
+        !co_await whyUnreadable(*command.path)) {
         m_drives.useTemporarily(parentFolder(standardPath(*command.path)), {});
         co_await m_library.settled(m_scope);
     }
@@ -112,13 +120,15 @@ QCoro::Task<Outcome> Automation::loadLive(ScriptCommand command, Profile profile
     const LiveCounts counts = LiveCounts::of(co_await m_live.applyLive(
         profile, LiveSettings::All, QSet<QString>(keys.begin(), keys.end())));
     const LiveState now = m_live.now();
+    const bool hasOptions = std::ranges::any_of(keys, Profile::isLive);
+    const bool hasMac = !std::ranges::all_of(keys, Profile::isLive);
+    const bool leavesOptions = hasOptions && !now.isUsable();
     QString note = "live settings already match";
-    if (counts.loaded || counts.notSet)
-        note = counted(counts.loaded, "live setting") + " loaded";
-    else if (!now.isUsable())
-        note += " (Pro Tools' Options menu needs a session open)";
+    if (leavesOptions) note = hasMac ? "Mac settings already match" : "live settings not loaded";
+    if (counts.loaded || counts.notSet) note = counted(counts.loaded, "live setting") + " loaded";
     if (counts.notSet) note += " (" + QString::number(counts.notSet) + " couldn't be set)";
-    if (!now.error || std::ranges::none_of(keys, Profile::isLive)) co_return Outcome{true, note};
+    if (leavesOptions && !now.error) note += " (Pro Tools' Options menu needs a session open)";
+    if (!now.error || !hasOptions) co_return Outcome{true, note};
     const QString problem = "Pro Tools' Options menu couldn't be read: " + *now.error;
     co_return Outcome{false, counts.loaded ? note + "; " + problem : problem};
 }
@@ -126,10 +136,8 @@ QCoro::Task<Outcome> Automation::loadLive(ScriptCommand command, Profile profile
 // Not awaited: it waits for the transport by itself.
 void Automation::arrangeFinder(const Profile &profile)
 {
-    const auto arrange = [](FinderWindows &finder, Profile profile) -> QCoro::Task<> {
-        co_await finder.arrangeFinder(profile, true, false);
-    };
-    m_common.messages.start(m_scope, arrange(m_finder, profile), "Finder Windows");
+    m_common.messages.start(m_scope, m_finder.arrangeFinder(profile, true, false),
+                            "Finder Windows");
 }
 
 ScriptResult Automation::scriptFinder(const ScriptCommand &command)
@@ -152,7 +160,7 @@ QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)
     if (!target && !command.profile) co_return {false, "No listed profile at " + *command.path};
     if (!target && command.create) co_return co_await scriptCreate(*command.profile);
     if (!target) co_return {false, "No profile named “" + *command.profile + "”"};
-    const QString name = "“" + target->profile.name + "”";
+    const QString name = quoted(target->profile.name);
     if (const auto locked = m_signedIn.locked(target->ref()))
         co_return {false, name + " is locked. " + *locked};
 

@@ -84,7 +84,7 @@ std::optional<ScriptCommand> ScriptCommand::parse(const QUrl &url, const QString
 
 QString ScriptCommand::name() const
 {
-    return profile ? *profile : withoutExtension(lastComponent(path.value_or(QString())));
+    return profile ? *profile : fileTitle(path.value_or(QString()));
 }
 
 QMap<QString, QString> ScriptCommand::liveParts(const QMap<QString, QString> &live) const
