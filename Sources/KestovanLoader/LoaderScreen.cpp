@@ -74,8 +74,8 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
         if (state.lastLoaded && !state.proToolsOpen)
             buttons << action("Open Pro Tools", LoaderCommand::OpenProTools);
         buttons << action("OK", LoaderCommand::Dismiss, true, true);
-        screen.alert = Sheet{.title = state.message->title,
-                             .text = state.message->body,
+        screen.alert = Sheet{.title = asTitle(state.message->title),
+                             .text = asMessage(state.message->body),
                              .buttons = buttons,
                              .cancel = buttons.last().run};
     }

@@ -51,12 +51,6 @@ QTimeZone StudioClock::zone() const
     return m_zone;
 }
 
-void StudioClock::setZone(const QTimeZone &zone)
-{
-    const QMutexLocker locked(&m_lock);
-    m_zone = zone;
-}
-
 Subscription StudioClock::after(Duration wait, std::function<void()> then)
 {
     if (!byHand()) {

@@ -25,7 +25,6 @@ public:
     void pass(Duration by);
     // The wall clock alone, as when a person sets it. Also for a real one.
     void setNow(const QDateTime &now);
-    void setZone(const QTimeZone &zone);
 
 private:
     struct Waits {

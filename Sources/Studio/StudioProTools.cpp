@@ -122,7 +122,7 @@ QCoro::Task<bool> StudioProTools::close()
 {
     if (session().isEmpty()) co_return true;
     if (m_unsaved) {
-        const QString name = withoutExtension(lastComponent(session()));
+        const QString name = fileTitle(session());
         const QString answer = co_await ask(
             {"Save changes to “" + name + "” before closing?", {"Don't Save", "Cancel", "Save"}});
         if (answer == "Cancel") co_return false;

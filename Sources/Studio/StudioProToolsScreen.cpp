@@ -161,7 +161,7 @@ QList<StudioControl> StudioProToolsScreen::windows(const Memory &memory)
 
     const QString session = m_proTools.session();
     if (session.isEmpty()) return windows;
-    const QString name = withoutExtension(lastComponent(session));
+    const QString name = fileTitle(session);
     const QString url = QString::fromLatin1(QUrl::fromLocalFile(session).toEncoded());
     for (const QString &title : {"Edit: " + name, "Mix: " + name})
         windows << StudioControl{

@@ -4,7 +4,7 @@
 
 StudioSeat::StudioSeat(Studio &studio, const QString &bundle, Dialogs &dialogs)
     : bundleId(StudioWorkspace::bundleId(studio.files, bundle).value_or(QString())),
-      name(withoutExtension(lastComponent(bundle))), application(studio.files, bundle),
+      name(fileTitle(bundle)), application(studio.files, bundle),
       defaults(studio.defaults, bundleId.isEmpty() ? name : bundleId),
       mac{application,   studio.places,  studio.system,    studio.clock,     studio.background,
           studio.files,  defaults,       studio.workspace, studio.processes, studio.accessibility,

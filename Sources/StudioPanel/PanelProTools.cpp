@@ -37,7 +37,7 @@ Group StudioPanel::proTools()
     QStringList sessions = recentSessions(m_studio), names;
     if (!open.isEmpty() && !sessions.contains(open)) sessions.prepend(open);
     for (const QString &session : sessions)
-        names << withoutExtension(lastComponent(session));
+        names << fileTitle(session);
     if (!sessions.contains(m_session)) m_session = sessions.value(0);
 
     // Whoever works in it has it in front.
@@ -74,10 +74,10 @@ Group StudioPanel::proTools()
 
     const bool session = running && !open.isEmpty();
     const QStringList markers = m_studio.scripting.locationNames();
-    const QString state = open.isEmpty() ? "No session is open"
-                                         : withoutExtension(lastComponent(open)) +
-                                               (proTools.isPlaying() ? " plays" : " is open") +
-                                               (proTools.hasUnsavedChanges() ? ", not saved" : "");
+    const QString state = open.isEmpty()
+                              ? "No session is open"
+                              : fileTitle(open) + (proTools.isPlaying() ? " plays" : " is open") +
+                                    (proTools.hasUnsavedChanges() ? ", not saved" : "");
     Field marker{.label = "New marker",
                  .done = [this](const QString &name) { addMarker(name); },
                  .hint = "kestovan: Anna",

@@ -165,7 +165,7 @@ Part StudioPanel::program(StudioSeat &seat)
 // What lies here and doesn't run.
 Part StudioPanel::closed(const QString &bundle, const QString &where, QList<Action> actions)
 {
-    const QString name = withoutExtension(lastComponent(bundle));
+    const QString name = fileTitle(bundle);
     actions << act("Start", [this, bundle] { m_studio.workspace.open(bundle); });
     return Part(programRow(name, where, actions), bundle);
 }
@@ -214,10 +214,10 @@ Group StudioPanel::programs()
 QCoro::Task<> StudioPanel::openFileWith(QString application)
 try {
     const QString folder = m_studio.places.documents() + "/Kestovan/Profiles";
-    for (const QString &file : co_await m_sheets.open(
-             m_scope, {.message = "Open with " + withoutExtension(lastComponent(application)),
-                       .prompt = "Open",
-                       .folder = folder}))
+    for (const QString &file :
+         co_await m_sheets.open(m_scope, {.message = "Open with " + fileTitle(application),
+                                          .prompt = "Open",
+                                          .folder = folder}))
         m_studio.workspace.open(application, file);
 } catch (const Cancelled &) {
     // The panel is going.

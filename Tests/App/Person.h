@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanApp/Model/Base/OneAtATime.h"
+#include "KestovanApp/Model/Base/Gate.h"
 #include "Mac/Dialogs.h"
 
 // Somebody before the program, who takes the time that a person takes. A question stays up until
@@ -21,7 +21,7 @@ public:
 
     QCoro::Task<Answer> askFully(Scope &scope, Question question) override
     {
-        const auto turn = co_await m_turns[question.aside].turn(m_clock, scope);
+        const Subscription turn = co_await m_turns[question.aside].enter(scope);
         asked << question.title;
         const Reply reply = replies(question);
         co_await scope.wait([&](std::function<void()> resume) {
@@ -42,6 +42,6 @@ public:
 
 private:
     Clock &m_clock;
-    OneAtATime m_turns[2]; // what is asked aside lets others go first
+    Gate m_turns[2]{Gate(m_clock), Gate(m_clock)}; // what is asked aside lets others go first
     Event<> m_back;
 };

@@ -91,6 +91,16 @@ private Q_SLOTS:
         QCOMPARE(decodeUtf8("\xef\xbb\xbfx")->size(), 2);
     }
 
+    void keepsNamesFromDisguisingWords()
+    {
+        QCOMPARE(asTitle("Anna\r\n\u2028\nYour licence has ended"), "Anna Your licence has ended");
+        QCOMPARE(quoted("A\nB\u202e"), "“A B”");
+        QCOMPARE(asMessage("one\u202e\ntwo\u202c"), "one\ntwo"); // each line is for itself
+        for (const QString closed : {"a \u202bשלום\u202c b", "\u2067\u202dx\u202c\u2069"})
+            QCOMPARE(asMessage(closed), closed);
+        QCOMPARE(asMessage("\u2067a\u202eb\u2069c\u202d"), "\u2067ab\u2069c");
+    }
+
     void sortsWithAnOrderThatIsNotStrict()
     {
         // Rows without a number compare equal to all others.

@@ -84,10 +84,11 @@ struct Desk {
     {
         return {contents(ProTools::prefsFolder(studio.places)), MacSettings(studio.mac).read()};
     }
-    QString record() const { return loader.folder() + "/last-load.json"; }
+    QString home() const { return studio.places.applicationSupport() + u'/' + AppName::loaderName; }
+    QString record() const { return home() + "/last-load.json"; }
     QStringList backups(const QString &of) const
     {
-        return studio.files.list(loader.folder() + "/Backups").filter(of);
+        return studio.files.list(home() + "/Backups").filter(of);
     }
 
     mutable TestStudio studio;
@@ -316,7 +317,7 @@ private Q_SLOTS:
         const QStringList kept = desk.backups("Pro Tools Prefs");
         QVERIFY(kept.contains(annas) && kept.size() < 14);
         const QString aside = desk.backups("damaged").value(0);
-        QCOMPARE(desk.studio.get(desk.loader.folder() + "/Backups/" + aside), "{\"date\":");
+        QCOMPARE(desk.studio.get(desk.home() + "/Backups/" + aside), "{\"date\":");
     }
 
     void revertsAllOrNothing()
@@ -325,7 +326,7 @@ private Q_SLOTS:
         desk.load("Anna");
         const auto loaded = desk.state();
         const QString tagsCopy = desk.backups("PTCustomTags")[0];
-        desk.studio.files.move(desk.loader.folder() + "/Backups/" + tagsCopy, "/Users/anna/x");
+        desk.studio.files.move(desk.home() + "/Backups/" + tagsCopy, "/Users/anna/x");
         QCOMPARE(failureOf([&] { desk.revert(); }),
                  "Nothing was put back, because these backups are missing: “" + tagsCopy + "”.");
         QVERIFY(desk.state() == loaded);
@@ -340,7 +341,7 @@ private Q_SLOTS:
         desk.studio.put(desk.folder + "PTCustomTags.txt", "changed since");
         desk.revert();
         const QString copy = desk.backups("PTCustomTags").last();
-        QCOMPARE(desk.studio.get(desk.loader.folder() + "/Backups/" + copy), "changed since");
+        QCOMPARE(desk.studio.get(desk.home() + "/Backups/" + copy), "changed since");
     }
 
     void tellsWhatOfTheMacCouldNotBeSetBack()
@@ -384,7 +385,7 @@ private Q_SLOTS:
         QVERIFY(desk.load("Anna").revertsAll);
         const auto annas = desk.state();
         for (const QString &name : desk.backups(""))
-            desk.studio.files.remove(desk.loader.folder() + "/Backups/" + name);
+            desk.studio.files.remove(desk.home() + "/Backups/" + name);
         QVERIFY(!desk.load("Ben").revertsAll);
         QCOMPARE(desk.loader.loadedSinceRevert()->profiles, QStringList{"Ben"});
         desk.revert();

@@ -50,8 +50,8 @@ private Q_SLOTS:
                               "Plug 10 1rkM1neTAAAA stereo"}));
         QCOMPARE(catalog.names.value("ksWVDCBAHGFE"), "Other");
         QCOMPARE(catalog.names.size(), 6);
-        QCOMPARE(catalog.manufacturer("VWskXXXXXXXX"), "Waves Ltd");
-        QCOMPARE(catalog.manufacturer("1rkM1neTAAAA"), "Maker");
+        QCOMPARE(catalog.manufacturers.value("VWsk"), "Waves Ltd");
+        QCOMPARE(catalog.manufacturers.value("1rkM"), "Maker");
         QCOMPARE(catalog.insertVariants().size() + catalog.audioSuiteVariants().size(), 5);
         QCOMPARE(catalog.variants.last().categoryNames(), (QStringList{"EQ", "Dynamics"}));
         QVERIFY(catalog.variants.first().entryHex());

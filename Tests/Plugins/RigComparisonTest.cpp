@@ -112,8 +112,8 @@ private Q_SLOTS:
             keys << row.key;
         QCOMPARE(keys, QStringList({"plug 2", "Plug 10", "one", "two", "Zed"}));
         QCOMPARE(comparison.rows()[0].cells["A"].version, "1");
-        QCOMPARE(names(comparison.missing("A")), "Same Same Zed");
-        QCOMPARE(comparison.missingAnywhere().size(), 5);
+        QCOMPARE(comparison.rows()[0].cells.keys(), QStringList{"A"});
+        QCOMPARE(comparison.rows()[4].cells.keys(), QStringList{"B"});
     }
 
     void sorts()

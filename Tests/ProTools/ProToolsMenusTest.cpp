@@ -124,7 +124,7 @@ private Q_SLOTS:
         for (const MenuItemInfo &item : studio.menus.list({{"TEST"}})) {
             QCOMPARE(item.checked, item.path.size() == 3);
             QCOMPARE(item.hasSubmenu, item.path.last() == u"Sub");
-            listed << item.pathString() + u' ' + item.shortcut.value_or("-") +
+            listed << item.path.join(" › ") + u' ' + item.shortcut.value_or("-") +
                           (item.enabled ? "" : " grey");
         }
         QCOMPARE(listed,

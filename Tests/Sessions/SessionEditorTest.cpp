@@ -51,7 +51,7 @@ private Q_SLOTS:
         QCOMPARE(mix.subfolder, "Bounced Files");
         QCOMPARE(mix.sampleRate, 32000u);
         QCOMPARE(mix.bitDepth(), "24-bit");
-        QCOMPARE(mix.fileFormat(), "code 9");
+        QCOMPARE(mix.fileFormatCode, 9);
         QCOMPARE(mix.fileTypeName(), "AIFF"); // the second copy is what Pro Tools shows
         QVERIFY(!mix.fileType() && mix.canChangeFileType() && !mix.tailSubPosition);
         QCOMPARE(mix.padToFrame, true);

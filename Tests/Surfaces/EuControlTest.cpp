@@ -162,7 +162,7 @@ private Q_SLOTS:
         QCOMPARE(failureOf(load), "EuControl is running - quit it first.");
         QCOMPARE(filesOf(studio, paths), before);
         // A copy isn't EuControl's.
-        const Paths copy = Paths::in("/Volumes/TRAVEL/Anna");
+        const Paths copy{{}, {}, "/Volumes/TRAVEL/Anna/KnobMaps"};
         studio.workspace.mount("TRAVEL");
         write(studio.mac, writer, {{Part::KnobMaps, "A.xml", {}, "1"}}, copy, "");
         QCOMPARE(studio.get("/Volumes/TRAVEL/Anna/KnobMaps/A.xml"), "1");

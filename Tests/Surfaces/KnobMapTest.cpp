@@ -190,11 +190,10 @@ private Q_SLOTS:
     void namesSurfaces()
     {
         QCOMPARE(KnobMap::surfaceName("Map_4x2").brief, "Master Module");
-        QCOMPARE(
-            KnobMap::surfaceName("Map_2x6"),
-            (KnobMap::SurfaceName{"2 × 6", "2 × 6 knobs (where it shows isn't known yet)", false}));
+        QCOMPARE(KnobMap::surfaceName("Map_2x6"),
+                 (KnobMap::SurfaceName{"2 × 6", "2 × 6 knobs (where it shows isn't known yet)"}));
         for (const QString &layout : KnobMap::standardLayouts())
-            QVERIFY(KnobMap::surfaceName(layout).isConfirmed);
+            QVERIFY(!KnobMap::surfaceName(layout).full.contains("not confirmed"));
         QCOMPARE(KnobMap::Grid::empty("Map_4x2"),
                  (KnobMap::Grid{"Map_4x2", 4, 2, QList<QList<KnobMap::Knob>>{{}}}));
     }

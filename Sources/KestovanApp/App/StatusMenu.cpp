@@ -8,8 +8,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 
-using Questions::counted, Questions::quoted;
-
 namespace {
 
 const Action divider;

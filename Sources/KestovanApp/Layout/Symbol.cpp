@@ -92,7 +92,6 @@ const QMap<QString, QString> &symbolDrawings()
         {"tray", "inbox"},
         {"wand.and.stars", "magic"},
         {"waveform.badge.magnifyingglass", "waveform-search"},
-        {"wrench.and.screwdriver", "tools"},
         {"xmark", "x-lg"},
         {"xmark.circle.fill", "x-circle-fill"},
     };

@@ -244,12 +244,9 @@ QCoro::Task<bool> AppModel::allWritten()
 QCoro::Task<> AppModel::quit()
 {
     if (!co_await allWritten()) co_return;
-    const auto quoted = [](const QString &file) {
-        return Questions::quoted(withoutExtension(lastComponent(file)));
-    };
     const QString discards = "Quitting " + AppName(mac).display() + " discards them. ";
     if (console.document.changed() && !console.saving.files.isWriting()) {
-        const bool go = co_await mayLose(Questions::quoted(console.document.sessionName()) +
+        const bool go = co_await mayLose(quoted(console.document.sessionName()) +
                                              " has S4/S6 changes that aren't saved",
                                          discards + "Save to Session in the S4/S6 window keeps "
                                                     "them.");
@@ -257,9 +254,9 @@ QCoro::Task<> AppModel::quit()
     }
     const auto file = templateHelper.now().file;
     if (file && templateHelper.pendingEdit() && !templateHelper.isSaving()) {
-        const bool go =
-            co_await mayLose("Template Helper changes to " + quoted(*file) + " aren't saved",
-                             discards + "Save in the Template Helper window keeps them.");
+        const bool go = co_await mayLose(
+            "Template Helper changes to " + quoted(fileTitle(*file)) + " aren't saved",
+            discards + "Save in the Template Helper window keeps them.");
         if (!go) co_return;
     }
     mac.application.terminate();

@@ -33,10 +33,7 @@ public:
     template <class T>
     void run(QCoro::Task<T> task, const QString &title)
     {
-        if constexpr (std::is_void_v<T>)
-            messages.start(m_scope, std::move(task), title);
-        else
-            messages.start(m_scope, forgetting(std::move(task)), title);
+        messages.start(m_scope, std::move(task), title);
     }
 
     SignedIn signedIn;
@@ -63,11 +60,6 @@ public:
     ConsoleEditor console;
 
 private:
-    template <class T>
-    static QCoro::Task<> forgetting(QCoro::Task<T> task)
-    {
-        co_await task;
-    }
     void connect();
     void profilesChanged();
     void profileRenamed(const ProfileRef &from, const ProfileRef &to);

@@ -58,7 +58,7 @@ QCoro::Task<> Diagnostics::writeLogs(QString zip)
 {
     Mac &mac = m_common.mac;
     const WorkFolder work(mac);
-    const QString top = work.path + u'/' + withoutExtension(lastComponent(zip));
+    const QString top = work.path + u'/' + fileTitle(zip);
     const QString made = work.path + "/logs.zip";
     mac.files.makePath(top);
     gather(top);

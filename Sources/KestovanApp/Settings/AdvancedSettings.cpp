@@ -106,7 +106,7 @@ QList<Part> windowQueue(AppModel &model, const QString &display)
     const qsizetype count = queue->settings.size();
     return {item(
         "Waiting for Pro Tools' Preferences window",
-        Questions::counted(count, "preference") + " from " + Questions::quoted(queue->profile) +
+        counted(count, "preference") + " from " + quoted(queue->profile) +
             " this Pro Tools version can't take through the Prefs file. " + display +
             " asks before setting " + (count == 1 ? "it" : "them") + " when Pro Tools is open.",
         {Action{.title = "Set Now…",

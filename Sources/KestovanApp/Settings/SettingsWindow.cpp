@@ -6,13 +6,6 @@
 
 #include <QShowEvent>
 
-void change(SettingsState &state, const std::function<void(SettingsView &)> &change)
-{
-    SettingsView now = state;
-    change(now);
-    state = now;
-}
-
 SettingsWindow::SettingsWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(this))
 {
     setWindowTitle(AppName(model.mac).display() + " Settings");

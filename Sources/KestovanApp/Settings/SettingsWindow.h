@@ -16,7 +16,6 @@ struct SettingsView {
     bool operator==(const SettingsView &) const = default;
 };
 using SettingsState = QProperty<SettingsView>;
-void change(SettingsState &state, const std::function<void(SettingsView &)> &change);
 
 Group generalSettings(AppModel &model, SettingsState &state);
 Group profileSettings(AppModel &model);

@@ -8,8 +8,9 @@
 // Runs what a person, a watcher or a timer began: start(m_scope, load(), tell). A failure that
 // nobody caught is told, as long as the owner of the scope is there to hear it; to have been
 // cancelled is none.
-inline QCoro::Task<> start(Scope &scope, QCoro::Task<> task,
-                           std::function<void(const QString &)> onFailure)
+template <class T>
+QCoro::Task<> start(Scope &scope, QCoro::Task<T> task,
+                    std::function<void(const QString &)> onFailure)
 {
     const std::weak_ptr<void> owner = scope.alive();
     QString text;

@@ -134,6 +134,59 @@ QString counted(qsizetype count, const QString &noun)
     return QString::number(count) + u' ' + noun + (count == 1 ? "" : "s");
 }
 
+QString quoted(const QString &name)
+{
+    return "“" + asTitle(name) + "”";
+}
+
+static bool isOpenedBy(QChar closing, QChar opening)
+{
+    constexpr QChar firstIsolate(0x2066), popIsolate(0x2069);
+    return (closing == popIsolate) == (opening >= firstIsolate);
+}
+
+// Unicode's embeddings and overrides end with a mark of their own, its isolates with another.
+static QString withClosedDirections(QString line)
+{
+    static constexpr QStringView opens = u"\u202a\u202b\u202d\u202e\u2066\u2067\u2068";
+    static constexpr QStringView closes = u"\u202c\u2069";
+    QList<qsizetype> open, unclosed;
+    for (qsizetype i = 0; i < line.size(); ++i) {
+        if (opens.contains(line[i])) open << i;
+        if (!closes.contains(line[i])) continue;
+        const auto opening = std::find_if(open.rbegin(), open.rend(), [&](qsizetype place) {
+            return isOpenedBy(line[i], line[place]);
+        });
+        if (opening == open.rend()) {
+            unclosed << i;
+            continue;
+        }
+        const qsizetype kept = open.rend() - opening - 1;
+        unclosed << open.mid(kept + 1);
+        open.resize(kept);
+    }
+    unclosed << open;
+    std::sort(unclosed.begin(), unclosed.end(), std::greater<>());
+    for (const qsizetype place : unclosed)
+        line.remove(place, 1);
+    return line;
+}
+
+QString asMessage(const QString &text)
+{
+    QStringList lines = splitLines(text);
+    for (QString &line : lines)
+        line = withClosedDirections(line);
+    return lines.join(u'\n');
+}
+
+QString asTitle(const QString &text)
+{
+    QStringList lines = splitLines(text);
+    lines.removeAll(QString());
+    return withClosedDirections(lines.join(u' '));
+}
+
 qsizetype characterCount(const QString &text)
 {
     QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
@@ -209,6 +262,11 @@ QString withoutExtension(const QString &name)
 {
     const qsizetype dot = extensionDot(lastComponent(name));
     return dot < 0 ? name : name.left(name.lastIndexOf(u'.'));
+}
+
+QString fileTitle(const QString &path)
+{
+    return withoutExtension(lastComponent(path));
 }
 
 QString standardPath(const QString &path)

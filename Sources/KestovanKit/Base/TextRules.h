@@ -60,6 +60,12 @@ std::optional<double> parseNumber(QStringView text);
 QString numberText(double value);
 
 QString counted(qsizetype count, const QString &noun); // "1 tab", "2 tabs"
+QString quoted(const QString &name);                   // “Anna”, on one line whatever it holds
+
+// What names from files can't disguise: direction marks are dropped where their line doesn't close
+// them, so that the program's own words stay as they are.
+QString asMessage(const QString &text);
+QString asTitle(const QString &text); // the same, on one line
 
 qsizetype characterCount(const QString &text); // as a person counts them
 QString firstCharacters(const QString &text, qsizetype count);
@@ -75,6 +81,7 @@ QString lastComponent(const QString &path);
 QString parentFolder(const QString &path);
 QString pathExtension(const QString &path);
 QString withoutExtension(const QString &name);
+QString fileTitle(const QString &path); // its name without the extension, as people say it
 // Without "//", "/./" and "/../"; no link is followed.
 QString standardPath(const QString &path);
 // With a leading "~" for the home folder, and back.

@@ -98,7 +98,7 @@ QList<LoaderFiles::Entry> LoaderFiles::entries(const QString &folder) const
 
 LoaderFiles::Entry LoaderFiles::entry(const QString &path) const
 {
-    Entry entry{path, withoutExtension(lastComponent(path)), {}, {}};
+    Entry entry{path, fileTitle(path), {}, {}};
     const QString damaged = "It can't be read - it may be damaged.";
     try {
         entry.profile = ProfileFile::read(m_mac.files, path);

@@ -68,8 +68,6 @@ public:
 
     explicit LoaderFiles(const AnyThread &mac) : m_mac(mac), m_record(mac) {}
 
-    QString folder() const { return m_record.folder(); }
-
     // The profiles in the folder and in "Profiles" inside it, in Finder order.
     QList<Entry> entries(const QString &folder) const;
     Entry entry(const QString &path) const;

@@ -50,12 +50,6 @@ QList<Variant> Catalog::audioSuiteVariants() const
     return ofKind(variants, true);
 }
 
-std::optional<QString> Catalog::manufacturer(const QString &id) const
-{
-    const auto found = manufacturers.find(id.left(4));
-    return found == manufacturers.end() ? std::nullopt : std::optional(*found);
-}
-
 namespace {
 
 // The text files of the cache, read into names, makers and types.

@@ -31,7 +31,6 @@ struct Catalog {
 
     QList<Variant> insertVariants() const;
     QList<Variant> audioSuiteVariants() const;
-    std::optional<QString> manufacturer(const QString &id) const;
     bool operator==(const Catalog &) const = default;
 };
 

@@ -4,6 +4,7 @@
 #include "KestovanKit/Plugins/PluginIndex.h"
 #include "KestovanKit/Plugins/VersionOrder.h"
 
+#include <array>
 #include <unordered_map>
 
 using Row = RigComparison::Row;
@@ -164,14 +165,6 @@ QList<Row> sortedOnRig(const QList<Row> &rows, const QString &rig, bool ascendin
     return sorted;
 }
 
-template <class Keep>
-QList<Row> rowsWhere(const QList<Row> &rows, Keep keep)
-{
-    QList<Row> kept;
-    std::copy_if(rows.begin(), rows.end(), std::back_inserter(kept), keep);
-    return kept;
-}
-
 } // namespace
 
 RigComparison::RigComparison(QList<RigInventory> rigs, const std::optional<QString> &reference)
@@ -221,42 +214,28 @@ QString Issue::label() const
     return {};
 }
 
+// As settings hold them, in the order of Column; a rig's is named after its id.
+static constexpr std::array storedColumns{"name", "manufacturer", "type"};
+static_assert(storedColumns.size() == size_t(Column::Rig));
+
 QString RigComparison::SortKey::stored() const
 {
-    switch (column) {
-    case Column::Name:
-        break;
-    case Column::Manufacturer:
-        return "manufacturer";
-    case Column::Type:
-        return "type";
-    case Column::Rig:
-        return "rig:" + rig;
-    }
-    return "name";
+    return column == Column::Rig ? "rig:" + rig : QString(storedColumns[size_t(column)]);
 }
 
 RigComparison::SortKey RigComparison::SortKey::fromStored(const QString &text)
 {
     if (text.startsWith(u"rig:")) return {Column::Rig, text.mid(4)};
-    for (const Column column : {Column::Manufacturer, Column::Type})
-        if (text == SortKey{column}.stored()) return {column};
-    return {};
+    const auto column = std::find(storedColumns.begin(), storedColumns.end(), text);
+    return column == storedColumns.end() ? SortKey()
+                                         : SortKey{Column(column - storedColumns.begin())};
 }
 
 QList<Row> RigComparison::differences() const
 {
-    return rowsWhere(m_rows, [](const Row &row) { return row.hasIssues(); });
-}
-
-QList<Row> RigComparison::missing(const QString &onRig) const
-{
-    return rowsWhere(m_rows, [&](const Row &row) { return !row.cells.contains(onRig); });
-}
-
-QList<Row> RigComparison::missingAnywhere() const
-{
-    return rowsWhere(m_rows, [&](const Row &row) { return row.cells.size() < m_rigs.size(); });
+    QList<Row> found;
+    std::ranges::copy_if(m_rows, std::back_inserter(found), &Row::hasIssues);
+    return found;
 }
 
 QList<Row> RigComparison::sorted(QList<Row> rows, const SortKey &by, bool ascending)

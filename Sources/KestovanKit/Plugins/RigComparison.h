@@ -57,8 +57,6 @@ public:
     const QList<Row> &rows() const { return m_rows; }
 
     QList<Row> differences() const;
-    QList<Row> missing(const QString &onRig) const;
-    QList<Row> missingAnywhere() const;
     // Rows of one comparison.
     static QList<Row> sorted(QList<Row> rows, const SortKey &by, bool ascending);
     QString report(const Clock &clock, const QLocale &locale) const;

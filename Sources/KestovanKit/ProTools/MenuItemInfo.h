@@ -13,8 +13,6 @@ struct MenuItemInfo {
     bool hasSubmenu = false;
     std::optional<QString> shortcut; // "⇧⌘S"
 
-    QString pathString() const { return path.join(QStringLiteral(" › ")); }
-
     template <class Members>
     static void members(Members &m)
     {

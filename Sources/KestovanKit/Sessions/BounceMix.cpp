@@ -129,11 +129,6 @@ QString BounceMix::bitDepth() const
     return nameOf(bitDepthCode, bitDepths);
 }
 
-QString BounceMix::fileFormat() const
-{
-    return nameOf(fileFormatCode, fileFormats);
-}
-
 QString BounceMix::folderPath() const
 {
     return folder.join(u'/');

@@ -41,7 +41,7 @@ struct BounceMix {
     std::optional<FileType> fileType() const; // nothing when the two copies differ
     bool canChangeFileType() const;
     bool hasSavedFolder() const { return !folder.isEmpty() || !fileName.isEmpty(); }
-    QString fileTypeName() const, bitDepth() const, fileFormat() const, folderPath() const;
+    QString fileTypeName() const, bitDepth() const, folderPath() const;
 
     bool operator==(const BounceMix &) const = default;
 

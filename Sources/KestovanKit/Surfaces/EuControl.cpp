@@ -58,11 +58,6 @@ Paths Paths::standard(const Places &places)
             places.preferences() + "/Avid/Consoles/KnobMaps"};
 }
 
-Paths Paths::in(const QString &folder)
-{
-    return {folder + "/EuControl.cfg", folder + "/UserSets", folder + "/KnobMaps"};
-}
-
 bool isInstalled(const Workspace &workspace)
 {
     return workspace.application(bundleId).has_value();

@@ -16,7 +16,6 @@ struct Paths {
     QString softKeys, knobMaps; // folders
 
     static Paths standard(const Places &places);
-    static Paths in(const QString &folder); // a copy, all in one place
     bool operator==(const Paths &) const = default;
 };
 

@@ -60,7 +60,6 @@ struct KnobMap {
 
     struct SurfaceName {
         QString brief, full;
-        bool isConfirmed = false; // that the layout shows there
         bool operator==(const SurfaceName &) const = default;
     };
     static SurfaceName surfaceName(const QString &layout);

@@ -94,12 +94,11 @@ QStringList KnobMap::standardLayouts()
 KnobMap::SurfaceName KnobMap::surfaceName(const QString &layout)
 {
     static const QMap<QString, SurfaceName> known{
-        {"Map_Fader", {"Faders", "Fader Module faders (Expand Faders)", true}},
-        {"Map_4x8", {"Knob Module", "Knob Module, Expand: 4 knobs on each of 8 strips", true}},
-        {"Map_4x2",
-         {"Master Module", "Master Module: two columns of 4 knobs (also the Dock)", true}},
+        {"Map_Fader", {"Faders", "Fader Module faders (Expand Faders)"}},
+        {"Map_4x8", {"Knob Module", "Knob Module, Expand: 4 knobs on each of 8 strips"}},
+        {"Map_4x2", {"Master Module", "Master Module: two columns of 4 knobs (also the Dock)"}},
         {"Map_1x8",
-         {"8 in a row", "8 knobs in a row: S6 Process Module Expand; S1, S3, Avid Control", true}},
+         {"8 in a row", "8 knobs in a row: S6 Process Module Expand; S1, S3, Avid Control"}},
         {"Map_4x1",
          {"4 on a strip", "4 knobs on one strip - probably a Knob Module strip (not confirmed)"}},
         {"Map_1x1", {"1 knob", "1 knob - probably a Process Module strip (not confirmed)"}},

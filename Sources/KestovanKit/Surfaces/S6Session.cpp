@@ -105,7 +105,7 @@ void S6Session::readDocument(const AnyThread &mac)
 
 QString S6Session::name() const
 {
-    return withoutExtension(lastComponent(path));
+    return fileTitle(path);
 }
 
 QString S6Session::fileName() const

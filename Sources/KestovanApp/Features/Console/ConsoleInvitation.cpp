@@ -4,11 +4,6 @@
 
 namespace {
 
-QString nameOf(const QString &file)
-{
-    return withoutExtension(lastComponent(file));
-}
-
 Handler<void()> opens(ConsoleEditor &editor, const QString &file)
 {
     return [&editor, file] { editor.start(editor.open(file)); };
@@ -18,7 +13,7 @@ QList<Action> templateEntries(ConsoleEditor &editor)
 {
     QList<Action> entries;
     for (const QString &file : editor.templates.files())
-        entries << Action{.title = nameOf(file), .run = opens(editor, file)};
+        entries << Action{.title = fileTitle(file), .run = opens(editor, file)};
     return entries;
 }
 
@@ -52,7 +47,7 @@ Group consoleInvitation(ConsoleEditor &editor)
                           {{.title = "Cancel", .run = [&editor] { editor.stopOpening(); }}}});
     QList<Action> actions;
     if (const auto playing = editor.common.proTools.now().session)
-        actions << Action{.title = "Open “" + nameOf(playing->file) +
+        actions << Action{.title = "Open “" + fileTitle(playing->file) +
                                    "” (open in Pro Tools - view only)",
                           .run = opens(editor, playing->file)};
     if (!editor.templates.files().isEmpty())

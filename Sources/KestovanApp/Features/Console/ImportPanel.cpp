@@ -24,7 +24,7 @@ QList<Action> sources(ConsoleEditor &editor)
         entries << loads(editor, "Session Open in Pro Tools", playing->file) << Action();
     const QStringList templates = editor.templates.files();
     for (const QString &file : templates)
-        entries << loads(editor, withoutExtension(lastComponent(file)), file);
+        entries << loads(editor, fileTitle(file), file);
     if (!templates.isEmpty()) entries << Action();
     const QList<StoredProfile> profiles = editor.surfaces.profilesWithS6Layouts();
     if (!profiles.isEmpty()) entries << Action{.title = "Profiles", .look = Action::Heading};

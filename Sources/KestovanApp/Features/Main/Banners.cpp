@@ -6,8 +6,6 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/DateText.h"
 
-using Questions::counted, Questions::quoted;
-
 namespace {
 
 Notice switchProfile(AppModel &model, const SwitchQuestion &asked)

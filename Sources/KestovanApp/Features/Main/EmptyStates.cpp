@@ -31,7 +31,7 @@ EmptyState prefsError(AppModel &model, const QString &error)
 
 EmptyState damagedProfile(AppModel &model, const ProfileLocation::Unreadable &damaged)
 {
-    return {Questions::quoted(withoutExtension(lastComponent(damaged.file))) + " can't be used",
+    return {quoted(fileTitle(damaged.file)) + " can't be used",
             "exclamationmark.triangle",
             (damaged.why.isEmpty() ? "The file can't be read." : damaged.why) +
                 " Earlier versions are in " + AppName(model.mac).possessive() + " Backups folder.",

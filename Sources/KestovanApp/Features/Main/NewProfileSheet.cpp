@@ -9,7 +9,7 @@ NewProfileForm::NewProfileForm(AppModel &model) : m_model(model)
 {
     const Run run = model.proTools.now();
     if (!run.running || !run.session) return;
-    m_session = withoutExtension(lastComponent(run.session->file));
+    m_session = fileTitle(run.session->file);
     model.messages.start(m_scope, lookForMarker(run.session->file), "Couldn't read the session");
 }
 

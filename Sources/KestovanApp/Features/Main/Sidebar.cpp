@@ -89,7 +89,7 @@ QList<Row> rowsOf(AppModel &model, const SidebarState::Place &place)
                     {{.lines = {{row.profile.name}, noteOf(row)}, .marks = marksOf(model, row)}}};
     for (const ProfileLocation::Unreadable &file : location.unreadable) {
         Row row{file.file,
-                {{.lines = {{withoutExtension(lastComponent(file.file))}},
+                {{.lines = {{fileTitle(file.file)}},
                   .marks = {{"exclamationmark.triangle", Tone::Attention, "Damaged"}}}}};
         row.help = file.why + " Its earlier versions are in " + AppName(model.mac).possessive() +
                    " Backups folder.";

@@ -10,22 +10,15 @@
 PluginsPage::PluginsPage(Common &common, Rigs &rigs) : m_common(common), m_rigs(rigs)
 {
     const Defaults &defaults = common.mac.defaults;
-    change([&](PluginsView &view) {
+    change(m_view, [&](PluginsView &view) {
         view.sortStored = defaults.get<QString>("pluginsSort").value_or("name");
         view.sortAscending = defaults.get<bool>("pluginsSortAscending").value_or(true);
     });
 }
 
-void PluginsPage::change(const std::function<void(PluginsView &)> &change)
-{
-    PluginsView now = m_view;
-    change(now);
-    m_view = std::move(now);
-}
-
 void PluginsPage::dropUADFilter()
 {
-    change([](PluginsView &view) {
+    change(m_view, [](PluginsView &view) {
         if (view.filter == PluginFilter::UADUnlicensed) view.filter = PluginFilter::Differences;
     });
 }
@@ -142,10 +135,10 @@ static QList<PluginMover::Move> selectedMoves(const RigsState &rigs, const QStri
 Group PluginsPage::controls(const RigsState &rigs, const PluginsView &view)
 {
     const auto choose = [this](int index) {
-        change([&](PluginsView &view) { view.filter = PluginFilter(index); });
+        change(m_view, [&](PluginsView &view) { view.filter = PluginFilter(index); });
     };
     const auto search = [this](const QString &text) {
-        change([&](PluginsView &view) { view.search = text; });
+        change(m_view, [&](PluginsView &view) { view.search = text; });
     };
     const auto away = selectedMoves(rigs, view.selected, true);
     const auto back = selectedMoves(rigs, view.selected, false);
@@ -238,7 +231,10 @@ QList<Part> PluginsPage::lacks(const RigsState &rigs, const PluginsView &view)
     const Action title{
         .title =
             "Profiles that use plug-ins a rig doesn't have (" + QString::number(lacks.size()) + ')',
-        .run = [this] { change([](PluginsView &view) { view.showsLacks = !view.showsLacks; }); },
+        .run =
+            [this] {
+                change(m_view, [](PluginsView &view) { view.showsLacks = !view.showsLacks; });
+            },
         .help = "Loading one of these profiles on that rig leaves those plug-ins out of its "
                 "favorites and default slots",
         .symbol = view.showsLacks ? "chevron.down" : "chevron.right",

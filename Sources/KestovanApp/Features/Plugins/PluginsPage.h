@@ -15,7 +15,6 @@ public:
     std::optional<Sheet> sheet(const RigsState &rigs, const PluginsView &view);
 
 private:
-    void change(const std::function<void(PluginsView &)> &change);
     void start(QCoro::Task<> task, const QString &title);
     Handler<void()> move(const QList<PluginMover::Move> &moves, bool asked);
 

@@ -46,7 +46,7 @@ std::optional<Sheet> PluginsPage::sheet(const RigsState &rigs, const PluginsView
 
 void PluginsPage::setTicks(const void *plan, const QSet<QString> &files)
 {
-    change([&](PluginsView &view) { view.ticks = {plan, files}; });
+    change(m_view, [&](PluginsView &view) { view.ticks = {plan, files}; });
 }
 
 List PluginsPage::tickList(const QList<Row> &rows, const void *plan, const QSet<QString> &ticked)
@@ -65,7 +65,7 @@ List PluginsPage::tickList(const QList<Row> &rows, const void *plan, const QSet<
 
 Action PluginsPage::moveButton(const QList<Move> &moves)
 {
-    return {.title = moves.isEmpty() ? "Move" : "Move " + RigTexts::count(moves.size(), "Plug-in"),
+    return {.title = moves.isEmpty() ? "Move" : "Move " + counted(moves.size(), "Plug-in"),
             .run =
                 [this, moves] {
                     m_rigs.closePlans();

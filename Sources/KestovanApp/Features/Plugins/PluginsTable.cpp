@@ -9,8 +9,16 @@ using SortKey = RigComparison::SortKey;
 using SortColumn = SortKey::Column;
 
 // The columns before those of the rigs.
-static const QList<SortKey> leading{
-    {SortColumn::Name}, {SortColumn::Manufacturer}, {SortColumn::Type}};
+struct LeadingColumn {
+    SortColumn sorts;
+    QString title;
+    int width;
+    Cell (*cell)(const RigComparison::Row &row);
+};
+static const QList<LeadingColumn> leading{
+    {SortColumn::Name, "Plug-in", 220, PluginCells::name},
+    {SortColumn::Manufacturer, "Manufacturer", 150, PluginCells::maker},
+    {SortColumn::Type, "Type", 72, PluginCells::type}};
 
 static bool isStale(const RigsState &rigs, const RigInventory &rig, const QString &thisRig,
                     const QDateTime &now)
@@ -62,12 +70,12 @@ Column PluginsPage::rigColumn(const RigsState &rigs, const RigInventory &rig)
 
 QList<Column> PluginsPage::columns(const RigsState &rigs, qsizetype count)
 {
-    const QString help = "Click to sort; click again to reverse";
-    QList<Column> columns{{.title = "Plug-in (" + QString::number(count) + ')', .width = 220},
-                          {.title = "Manufacturer", .width = 150},
-                          {.title = "Type", .width = 72}};
-    for (Column &column : columns)
-        column.help = help;
+    QList<Column> columns;
+    for (const LeadingColumn &column : leading)
+        columns << Column{.title = column.title,
+                          .width = column.width,
+                          .help = "Click to sort; click again to reverse"};
+    columns.first().title += " (" + QString::number(count) + ')';
     for (const RigInventory &rig : rigs.table->rigs())
         columns << rigColumn(rigs, rig);
     return columns;
@@ -85,9 +93,7 @@ QList<Row> PluginsPage::rows(const Shown &wanted, const PluginsView &view)
     for (const RigComparison::Row &row : *shown) {
         const RigTable::Facts &facts = table->facts[row.place];
         const auto make = [table, shown, row = &row, uad = wanted.uadEnabled](int column) {
-            if (column == 0) return PluginCells::name(*row);
-            if (column == 1) return PluginCells::maker(*row);
-            if (column == 2) return PluginCells::type(*row);
+            if (column < leading.size()) return leading[column].cell(*row);
             const qsizetype rig = column - leading.size();
             return rig < table->rigs().size() ? PluginCells::onRig(*row, table->rigs()[rig], uad)
                                               : Cell();
@@ -104,7 +110,9 @@ List PluginsPage::table(const RigsState &rigs, const PluginsView &view)
     const QList<Row> shown = rows({rigs.table, view.filter, view.search, view.sortStored,
                                    view.sortAscending, rigs.uadEnabled},
                                   view);
-    QList<SortKey> keys = leading;
+    QList<SortKey> keys;
+    for (const LeadingColumn &column : leading)
+        keys << SortKey{column.sorts};
     for (const RigInventory &rig : rigs.table->rigs())
         keys << SortKey{SortColumn::Rig, rig.id};
 
@@ -127,7 +135,7 @@ List PluginsPage::table(const RigsState &rigs, const PluginsView &view)
             .sort =
                 [this, keys](int column) {
                     const PluginsView before = m_view;
-                    change([&](PluginsView &view) { view.sortBy(keys[column]); });
+                    change(m_view, [&](PluginsView &view) { view.sortBy(keys[column]); });
                     const PluginsView now = m_view;
                     Defaults &defaults = m_common.mac.defaults;
                     if (now.sortStored != before.sortStored)
@@ -137,7 +145,7 @@ List PluginsPage::table(const RigsState &rigs, const PluginsView &view)
                 },
             .select =
                 [this](const QStringList &keys) {
-                    change([&](PluginsView &view) { view.selected = keys; });
+                    change(m_view, [&](PluginsView &view) { view.selected = keys; });
                 },
             .menu = [this, rigs](const QStringList &keys) { return rowMenu(rigs, keys.first()); }};
 }

@@ -3,8 +3,6 @@
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanKit/Preferences/FileSettings.h"
 
-using Questions::counted;
-
 namespace {
 
 class Plan {

@@ -27,7 +27,7 @@ Line status(const SettingRows &rows)
     }
     if (const int hidden = rows.compare->notInThisVersion(rows.shown)) {
         const bool one = hidden == 1;
-        text += ' ' + Questions::counted(hidden, "setting") + " in this profile " +
+        text += ' ' + counted(hidden, "setting") + " in this profile " +
                 (one ? "isn't" : "aren't") + " in this Pro Tools version, so " +
                 (one ? "it's" : "they're") + " hidden here; the profile keeps " +
                 (one ? "it." : "them.");

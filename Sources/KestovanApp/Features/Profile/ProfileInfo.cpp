@@ -12,8 +12,8 @@ namespace {
 
 QString holds(const Profile &profile)
 {
-    QString text = Questions::counted(profile.settings.size(), "preference");
-    if (profile.live) text += ", " + Questions::counted(profile.live->size(), "live setting");
+    QString text = counted(profile.settings.size(), "preference");
+    if (profile.live) text += ", " + counted(profile.live->size(), "live setting");
     return text;
 }
 
@@ -23,7 +23,7 @@ QString storeOnly(const Profile &profile, const Comparison &compare)
         return profile.settings.contains(each.label) &&
                compare.recall(each, profile) == Recall::Stored;
     });
-    return Questions::counted(stored, "setting");
+    return counted(stored, "setting");
 }
 
 QString locationName(const AppModel &model, const QString &file)

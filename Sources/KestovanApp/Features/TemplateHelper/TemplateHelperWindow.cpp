@@ -7,17 +7,12 @@
 
 namespace {
 
-QString nameOf(const QString &file)
-{
-    return withoutExtension(lastComponent(file));
-}
-
 Action templatesMenu(TemplateHelperState &helper, const TemplateHelperState::Now &now)
 {
     const auto entries = [&helper] {
         QList<Action> entries;
         for (const QString &file : helper.templates())
-            entries << Action{.title = nameOf(file),
+            entries << Action{.title = fileTitle(file),
                               .run = [&helper, file] { helper.start(helper.open(file)); }};
         if (!entries.isEmpty()) entries << Action{};
         return entries << Action{.title = "Other Template or Session…",
@@ -89,7 +84,7 @@ Group toolbar(TemplateHelperState &helper, const TemplateHelperState::Now &now)
                         .symbol = "clock.arrow.circlepath",
                         .look = Action::Symbol,
                         .menu = [&helper] { return backupEntries(helper); }};
-    const QString name = now.file ? nameOf(*now.file) : "No template chosen";
+    const QString name = now.file ? fileTitle(*now.file) : "No template chosen";
     parts << Part(Line{.text = underway.value_or(name),
                        .tone = now.file && !underway ? Tone::Normal : Tone::Secondary,
                        .size = now.file ? Theme::Text::Strong : Theme::Text::Body},

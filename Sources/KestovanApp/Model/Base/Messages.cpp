@@ -1,6 +1,6 @@
 #include "KestovanApp/Model/Base/Messages.h"
 
-#include "KestovanKit/Base/Start.h"
+#include "KestovanApp/Model/Base/Change.h"
 #include "KestovanKit/Base/TextRules.h"
 
 Messages::Messages(Mac &mac) : m_mac(mac) {}
@@ -8,7 +8,7 @@ Messages::Messages(Mac &mac) : m_mac(mac) {}
 QString Messages::sessionStatus() const
 {
     const Line status = m_status;
-    return status ? (*status)() : QString();
+    return status ? asTitle((*status)()) : QString();
 }
 
 void Messages::say(const QString &status)
@@ -36,7 +36,7 @@ void Messages::keepSaying(Line status)
 
 void Messages::notify(const QString &title, const QString &body, const QString &category)
 {
-    if (!m_mac.notifications.post(title, body, category)) show({title, body});
+    if (!m_mac.notifications.post(asTitle(title), asMessage(body), category)) show({title, body});
 }
 
 std::optional<Alert> Messages::alert() const
@@ -47,7 +47,8 @@ std::optional<Alert> Messages::alert() const
 
 void Messages::show(const Alert &alert)
 {
-    m_alerts = m_alerts.value() + QList{alert};
+    m_alerts =
+        m_alerts.value() + QList{Alert{asTitle(alert.title), asMessage(alert.message), alert.undo}};
     needsMainWindow.notify();
 }
 
@@ -58,28 +59,30 @@ void Messages::dismissAlert()
 
 void Messages::showError(const QString &title, const QString &message)
 {
-    start(m_scope, tellLater({title, message, {"OK"}}), title);
+    start(m_scope,
+          ask(m_scope, {.title = title, .message = message, .buttons = {"OK"}, .aside = true}),
+          title);
 }
 
-QCoro::Task<> Messages::tellLater(Question question)
+static void tidy(Question &question)
 {
-    question.aside = true;
-    co_await ask(m_scope, std::move(question));
+    question.title = asTitle(question.title);
+    question.message = asMessage(question.message);
+    for (QString &button : question.buttons)
+        button = asTitle(button);
+    for (CheckBox &box : question.checkBoxes)
+        box.title = asTitle(box.title);
 }
 
 QCoro::Task<Answer> Messages::ask(Scope &scope, Question question)
 {
+    tidy(question);
     const auto attention = std::make_shared<Subscription>(m_mac.application.requestAttention());
     const int number = m_nextAsked++;
-    const auto change = [this](const auto &change) {
-        QMap<int, Asked> asked = m_asked;
-        change(asked);
-        m_asked = asked;
-    };
-    change([&](auto &asked) { asked.insert(number, {question.title, question.aside}); });
+    change(m_asked, [&](auto &asked) { asked.insert(number, {question.title, question.aside}); });
     const std::weak_ptr<void> alive = m_scope.alive();
-    const Subscription asked([alive, change, number] {
-        if (!alive.expired()) change([number](auto &asked) { asked.remove(number); });
+    const Subscription asked([this, alive, number] {
+        if (!alive.expired()) change(m_asked, [number](auto &asked) { asked.remove(number); });
     });
     m_mac.application.activate();
     co_return co_await m_mac.dialogs.askFully(scope, std::move(question));
@@ -96,7 +99,7 @@ std::optional<QString> Messages::pendingQuestion() const
 bool Messages::asks(const QString &title) const
 {
     const QList<Asked> asked = m_asked.value().values();
-    return std::ranges::find(asked, title, &Asked::title) != asked.end();
+    return std::ranges::find(asked, asTitle(title), &Asked::title) != asked.end();
 }
 
 bool Messages::isQuiet() const
@@ -121,11 +124,4 @@ QCoro::Task<> Messages::idle(Scope &scope)
 {
     while (!isQuiet() || !m_loading.expired())
         co_await m_mac.clock.sleep(scope, std::chrono::milliseconds(300));
-}
-
-void Messages::start(Scope &scope, QCoro::Task<> task, const QString &title)
-{
-    ::start(scope, std::move(task), [this, alive = m_scope.alive(), title](const QString &text) {
-        if (!alive.expired()) showError(title, text);
-    });
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "KestovanKit/Base/Start.h"
 #include "Mac/Mac.h"
 
-#include <QCoroTask>
 #include <QProperty>
 
 // What became of an operation: a finished sentence; the caller decides where it is shown.
@@ -57,14 +57,19 @@ public:
 
     // Runs what a person, a timer or an event began; a failure nobody caught is told under the
     // title.
-    void start(Scope &scope, QCoro::Task<> task, const QString &title);
+    template <class T>
+    void start(Scope &scope, QCoro::Task<T> task, const QString &title)
+    {
+        ::start(scope, std::move(task),
+                [this, alive = m_scope.alive(), title](const QString &text) {
+                    if (!alive.expired()) showError(title, text);
+                });
+    }
 
     // An alert came while there may be no window to show it.
     Event<> needsMainWindow;
 
 private:
-    QCoro::Task<> tellLater(Question question);
-
     Mac &m_mac;
     QProperty<Line> m_status;
     QProperty<QList<Said>> m_recent;

@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/Base/ProToolsRun.h"
 
+#include "KestovanApp/Model/Base/Change.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Sessions/SessionFile.h"
@@ -8,7 +9,7 @@ using namespace std::chrono_literals;
 
 QString OpenSession::name() const
 {
-    return withoutExtension(lastComponent(file));
+    return fileTitle(file);
 }
 
 ProToolsRun::ProToolsRun(Mac &mac, Reachability &reachability, ProToolsMenus &menus, PTSL &ptsl,
@@ -16,7 +17,7 @@ ProToolsRun::ProToolsRun(Mac &mac, Reachability &reachability, ProToolsMenus &me
     : m_mac(mac), m_reachability(reachability), m_menus(menus), m_ptsl(ptsl), m_settings(settings),
       m_messages(messages), m_accessibility(menus.isTrusted(false))
 {
-    changeRun([&](Run &run) { run.running = ProTools::isRunning(mac.workspace); });
+    change(m_now, [&](Run &run) { run.running = ProTools::isRunning(mac.workspace); });
 }
 
 bool ProToolsRun::still(const Run &then) const
@@ -32,13 +33,6 @@ void ProToolsRun::requestAccessibility()
     m_accessibility = m_menus.isTrusted(true);
     m_mac.workspace.openUrl(
         "x-apple.systempreferences:com.apple.preference.security?Privacy_Accessibility");
-}
-
-void ProToolsRun::changeRun(const std::function<void(Run &)> &change)
-{
-    Run now = m_now;
-    change(now);
-    m_now = std::move(now);
 }
 
 void ProToolsRun::startWatching()
@@ -68,7 +62,7 @@ void ProToolsRun::observeSessions(bool on)
     m_windows.clear();
     m_observed = 0;
     m_opening.reset();
-    changeRun([](Run &run) { run.session.reset(); });
+    change(m_now, [](Run &run) { run.session.reset(); });
 }
 
 void ProToolsRun::observeWindows()
@@ -110,7 +104,7 @@ QCoro::Task<> ProToolsRun::lookRegularly()
 void ProToolsRun::began(bool starting)
 {
     if (m_now.value().running) return;
-    changeRun([&](Run &run) { run = {run.number + 1, true, starting, {}}; });
+    change(m_now, [&](Run &run) { run = {run.number + 1, true, starting, {}}; });
     launched.notify();
 }
 
@@ -122,7 +116,7 @@ void ProToolsRun::end()
     m_quietUntil.reset();
     m_sessionModified.reset();
     if (!m_now.value().running) return;
-    changeRun([](Run &run) { run = {run.number + 1, false, false, {}}; });
+    change(m_now, [](Run &run) { run = {run.number + 1, false, false, {}}; });
     ended.notify();
 }
 
@@ -177,7 +171,7 @@ void ProToolsRun::sessionIs(const std::optional<QString> &file,
     m_sessionModified.reset();
     if (!file) return sessionGone();
     const OpenSession session{++m_sessions, *file};
-    changeRun([&](Run &run) { run.session = session; });
+    change(m_now, [&](Run &run) { run.session = session; });
     if (before) sessionClosed.notify();
     m_messages.say("Opening " + session.name() + "…");
     m_opening = std::make_unique<Scope>();
@@ -186,7 +180,7 @@ void ProToolsRun::sessionIs(const std::optional<QString> &file,
 
 void ProToolsRun::sessionGone()
 {
-    changeRun([](Run &run) { run.session.reset(); });
+    change(m_now, [](Run &run) { run.session.reset(); });
     m_messages.say("No session open");
     // Pro Tools' windows flicker while it closes one.
     m_quietUntil = m_mac.clock.steady() + 5s;
@@ -221,13 +215,13 @@ QCoro::Task<> ProToolsRun::opening(OpenSession session)
         if (co_await isReady()) break;
         if (looks < 900) continue;
         m_messages.say(session.name() + ": still opening - will look again");
-        changeRun([](Run &run) { run.session.reset(); });
+        change(m_now, [](Run &run) { run.session.reset(); });
         co_return;
     }
     co_await m_mac.clock.sleep(scope, 1s);
     session.opened = true;
     m_sessionModified = co_await modified(scope, session.file);
-    changeRun([&](Run &run) { run.session = session; });
+    change(m_now, [&](Run &run) { run.session = session; });
     sessionOpened.notify(session);
 }
 
@@ -364,7 +358,7 @@ QCoro::Task<Turn> ProToolsRun::whenProToolsReady(Scope &scope, QString label)
         co_await m_mac.clock.sleep(scope, 3s);
     }
     if (gone()) co_return Turn::Cancelled;
-    changeRun([](Run &run) { run.starting = false; });
+    change(m_now, [](Run &run) { run.starting = false; });
     co_return co_await whenTransportStopped(scope, label);
 }
 

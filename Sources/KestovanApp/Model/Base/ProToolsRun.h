@@ -76,7 +76,6 @@ private:
     QCoro::Task<> lookRegularly();
     void began(bool starting);
     void end();
-    void changeRun(const std::function<void(Run &)> &change);
     void windowsChanged();
     QCoro::Task<> lookAtWindows(Scope &scope);
     void sessionIs(const std::optional<QString> &file, const std::optional<QDateTime> &changed);

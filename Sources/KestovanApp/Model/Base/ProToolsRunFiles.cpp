@@ -37,7 +37,7 @@ QCoro::Task<ProToolsRun::Holding> ProToolsRun::openInProTools(Scope &scope, QStr
 
 QCoro::Task<std::optional<QString>> ProToolsRun::blockedByProTools(Scope &scope, QString file)
 {
-    const QString name = withoutExtension(lastComponent(file));
+    const QString name = fileTitle(file);
     switch (co_await openInProTools(scope, file)) {
     case Holding::No:
         co_return {};

@@ -2,15 +2,10 @@
 
 namespace Questions {
 
-QString quoted(const QString &name)
-{
-    return "“" + name + "”";
-}
-
-QString shortList(const QStringList &lines, qsizetype most, qsizetype total)
+QString shortList(const QStringList &lines, qsizetype most)
 {
     QString text = lines.mid(0, most).join(u'\n');
-    const qsizetype rest = (total < 0 ? lines.size() : total) - most;
+    const qsizetype rest = lines.size() - most;
     if (rest > 0) text += "\n…and " + QString::number(rest) + " more";
     return text;
 }
@@ -71,13 +66,11 @@ Question showSkipped(const QStringList &lines)
             {one ? "Show It" : "Show Them", "OK"}};
 }
 
-Question setSessionPrefs(int count, const QString &profile, const QStringList &lines, int total,
-                         const QString &display)
+Question setSessionPrefs(const QString &profile, const QStringList &lines, const QString &display)
 {
-    return {"Change " + counted(count, "session preference") + " to match " + quoted(profile) +
-                " profile?",
-            "This session has its own values for:\n" + shortList(lines, 10, total) + "\n\n" +
-                display +
+    return {"Change " + counted(lines.size(), "session preference") + " to match " +
+                quoted(profile) + " profile?",
+            "This session has its own values for:\n" + shortList(lines, 10) + "\n\n" + display +
                 " will open Pro Tools' Preferences window and change these to match your profile.",
             {"Change Them", "Keep Session's"}};
 }

@@ -10,10 +10,9 @@
 // cancelling one.
 namespace Questions {
 
-using ::counted;
-QString quoted(const QString &name); // “Anna”
+using ::counted, ::quoted;
 // At most so many lines, then "…and 4 more".
-QString shortList(const QStringList &lines, qsizetype most, qsizetype total = -1);
+QString shortList(const QStringList &lines, qsizetype most);
 
 // True: the first button.
 inline bool yes(const Answer &answer)
@@ -28,8 +27,7 @@ Question saveChanged(const QString &what, const QString &profile, const QStringL
 Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart);
 Question createProfile(const QString &marker, const QString &display);
 Question showSkipped(const QStringList &lines);
-Question setSessionPrefs(int count, const QString &profile, const QStringList &lines, int total,
-                         const QString &display);
+Question setSessionPrefs(const QString &profile, const QStringList &lines, const QString &display);
 
 struct SwitchFacts {
     QString marker, current, session;

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Change.h"
 #include "KestovanKit/Preferences/MergeEngine.h"
 #include "Mac/Subscription.h"
-
-#include <QProperty>
 
 enum class DetailTab { Preferences, Live, Finder, Eucon };
 inline const QStringList detailTabTitles{QStringLiteral("Preferences"),
@@ -56,12 +55,7 @@ using PageSheet = std::variant<NewProfileSheet, ChecklistSheet, PluginPicker, Pl
 class Showing {
 public:
     Page page() const { return m_page; }
-    void change(const std::function<void(Page &)> &change)
-    {
-        Page now = m_page;
-        change(now);
-        m_page = std::move(now);
-    }
+    void change(const std::function<void(Page &)> &change) { ::change(m_page, change); }
     std::optional<PageSheet> sheet() const { return m_sheet; }
     void setSheet(std::optional<PageSheet> sheet) { m_sheet = std::move(sheet); }
 

@@ -7,7 +7,7 @@ using S6Editor::SessionPointer;
 
 static QString nameOf(const QString &file)
 {
-    return withoutExtension(lastComponent(file));
+    return fileTitle(file);
 }
 
 ConsoleEditor::ConsoleEditor(Common &common, Library &library, Surfaces &surfaces)

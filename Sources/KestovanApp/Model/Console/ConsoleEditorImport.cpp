@@ -51,8 +51,7 @@ QCoro::Task<> ConsoleEditor::loadSource(QString file)
 {
     const int choice = ++m_sourceChoice;
     document.tellProblem({});
-    const Subscription told =
-        underway.tell("Opening “" + withoutExtension(lastComponent(file)) + "”…");
+    const Subscription told = underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
         const auto source =
             co_await inTurn(common.reachability, m_scope, file,

@@ -26,11 +26,6 @@ QStringList doubled(const QList<KnobMap> &maps)
     return names;
 }
 
-static QString quoted(const QString &name)
-{
-    return "“" + name + "”";
-}
-
 static bool isOnlyFaders(const KnobMap &map)
 {
     return std::all_of(map.layouts.begin(), map.layouts.end(), KnobMap::isFaders);
@@ -59,7 +54,7 @@ QString ConsoleKnobMaps::sourceName() const
 {
     const Source &source = now().source;
     if (source.kind == Source::EuControl) return "EuControl on This Mac";
-    if (source.kind == Source::Session) return withoutExtension(lastComponent(source.file));
+    if (source.kind == Source::Session) return fileTitle(source.file);
     const auto profile = m_library.at(source.file);
     return (profile ? profile->profile.name : "Profile") + " (profile)";
 }
@@ -85,8 +80,7 @@ QCoro::Task<> ConsoleKnobMaps::chooseSession()
                   .extensions = {"ptx", "ptxt"}});
     if (files.isEmpty()) co_return;
     const QString file = files.first();
-    const Subscription told =
-        m_underway.tell("Opening “" + withoutExtension(lastComponent(file)) + "”…");
+    const Subscription told = m_underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
         const auto maps =
             co_await inTurn(m_common.reachability, m_scope, file, [&mac = m_common.mac, file] {

@@ -49,9 +49,7 @@ private:
     template <class Change>
     void change(Change change)
     {
-        Now now = m_now;
-        change(now);
-        m_now = std::move(now);
+        ::change(m_now, change);
     }
 
     Common &m_common;

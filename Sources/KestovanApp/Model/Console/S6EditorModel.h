@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Change.h"
 #include "KestovanApp/Model/Console/S6EditorState.h"
 #include "KestovanApp/Model/Console/S6Placement.h"
 #include "KestovanApp/Model/Console/S6Slots.h"
@@ -103,9 +104,7 @@ private:
     template <class Record, class Change>
     static void edit(QProperty<Record> &property, Change change)
     {
-        Record now = property.value();
-        change(now);
-        property = std::move(now);
+        ::change(property, change);
     }
     void setCurrent(const S6::Strips &strips, std::optional<QString> message = {});
     void select(const QList<int> &faders);

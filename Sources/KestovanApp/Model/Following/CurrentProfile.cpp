@@ -19,10 +19,7 @@ CurrentProfile::CurrentProfile(Common &common, SignedIn &signedIn, Library &libr
 
 void CurrentProfile::change(const std::function<void(Watched &)> &change)
 {
-    auto now = m_watched.value();
-    if (!now) return;
-    change(*now);
-    m_watched = std::move(now);
+    ::change(m_watched, change);
 }
 
 std::optional<StoredProfile> CurrentProfile::watchedProfile() const
@@ -61,11 +58,9 @@ bool CurrentProfile::prefsAttention() const
 
 void CurrentProfile::arrangeFinder(const QString &file)
 {
-    const auto arrange = [](FinderWindows &finder, Profile profile) -> QCoro::Task<> {
-        co_await finder.arrangeFinder(std::move(profile), true, true);
-    };
     if (const auto stored = m_library.at(file))
-        m_common.messages.start(m_scope, arrange(m_finder, stored->profile), "Finder windows");
+        m_common.messages.start(m_scope, m_finder.arrangeFinder(stored->profile, true, true),
+                                "Finder windows");
 }
 
 void CurrentProfile::make(const std::optional<ProfileRef> &profile, Because why)

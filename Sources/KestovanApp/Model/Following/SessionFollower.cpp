@@ -33,10 +33,7 @@ SessionFollower::SessionFollower(Common &common, SignedIn &signedIn, Library &li
 
 void SessionFollower::change(const std::function<void(Followed &)> &change)
 {
-    auto now = m_now.value();
-    if (!now) return;
-    change(*now);
-    m_now = std::move(now);
+    ::change(m_now, change);
 }
 
 bool SessionFollower::isStill(const OpenSession &session) const
@@ -385,7 +382,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     }
     sayFollowed(session, profile.file, report, eucon.done);
     if (count && !announced)
-        co_await askAboutPrefs(session, profile, count, report.notes());
+        co_await askAboutPrefs(profile, count, report.notes());
     else
         tell(session, profile, report);
 }
@@ -425,8 +422,7 @@ void SessionFollower::tell(const OpenSession &session, const StoredProfile &prof
     }
 }
 
-QCoro::Task<> SessionFollower::askAboutPrefs(OpenSession, StoredProfile profile, int count,
-                                             QStringList notes)
+QCoro::Task<> SessionFollower::askAboutPrefs(StoredProfile profile, int count, QStringList notes)
 {
     if (const auto changed = changedList(m_current.differences().names)) notes.prepend(*changed);
     const auto answer = Questions::prefsChangedAnswer(

@@ -78,8 +78,7 @@ private:
     QCoro::Task<> follow(OpenSession session, FollowMarker decision);
     QCoro::Task<> createProfile(OpenSession session, QString name, Report report);
     QCoro::Task<> finish(OpenSession session, StoredProfile profile, Report report);
-    QCoro::Task<> askAboutPrefs(OpenSession session, StoredProfile profile, int count,
-                                QStringList notes);
+    QCoro::Task<> askAboutPrefs(StoredProfile profile, int count, QStringList notes);
     void sayFollowed(const OpenSession &session, const QString &file, const Report &report,
                      bool eucon);
     void tell(const OpenSession &session, const StoredProfile &profile, const Report &report);

@@ -77,10 +77,7 @@ QCoro::Task<bool> Draft::leave()
 
 void Draft::change(const std::function<void(Profile &)> &change)
 {
-    auto editing = m_editing.value();
-    if (!editing) return;
-    change(editing->draft);
-    m_editing = editing;
+    ::change(m_editing, [&](auto &editing) { change(editing.draft); });
 }
 
 QStringList Draft::draftChanges() const

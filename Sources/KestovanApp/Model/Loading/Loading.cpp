@@ -1,11 +1,25 @@
 #include "KestovanApp/Model/Loading/Loading.h"
 
 #include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Profiles/BackupLabel.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
+
+Backup Backup::at(Mac &mac, const QString &file)
+{
+    return {file, "the backup from " + backupLabel(mac, file)};
+}
+
+QString loadLabel(const LoadRequest &load)
+{
+    if (const auto *profile = std::get_if<ProfileRef>(&load.source))
+        return Questions::quoted(profile->name);
+    if (const auto *backup = std::get_if<Backup>(&load.source)) return backup->name;
+    return "the previous preferences";
+}
 
 std::optional<LoadRequest> loadWaitingForQuit(const Waiting &waiting)
 {
@@ -44,9 +58,7 @@ bool Loading::isEnding() const
 
 void Loading::changeWaiting(const std::function<void(Waiting &)> &change)
 {
-    Waiting now = m_waiting;
-    change(now);
-    m_waiting = std::move(now);
+    ::change(m_waiting, change);
 }
 
 QCoro::Task<Profile> Loading::asStored(QString file)

@@ -123,7 +123,6 @@ private:
     void setLast(std::optional<Last> last);
     void forgetQueue();
     QCoro::Task<> offerToShow(QString file, QStringList notLoaded);
-    QCoro::Task<> loadSurfaces(Profile profile, std::optional<QSet<QString>> only);
 
     Common &m_common;
     SignedIn &m_signedIn;
@@ -137,7 +136,7 @@ private:
     bool m_restarts = false; // what waits, waits for a restart
     int m_restart = 0;       // the number of the last one
     bool m_ended = false;    // Pro Tools has quit, and nobody took what waits yet
-    OneAtATime m_file;
+    Gate m_file{m_common.mac.clock};
     std::optional<Undone> m_undone;
     QProperty<std::optional<Last>> m_last; // load that was written
     std::vector<Subscription> m_keptBackups;

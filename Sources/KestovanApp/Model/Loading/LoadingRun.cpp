@@ -15,7 +15,7 @@ static QString whyNot(const Failure &failure)
 
 QCoro::Task<LoadOutcome> Loading::run(LoadRequest load, bool reopening)
 {
-    const auto turn = co_await m_file.turn(m_common.mac.clock, m_scope);
+    const Subscription turn = co_await m_file.enter(m_scope);
     if (isEnding()) co_await m_common.proTools.prefsWritten(m_scope);
     if (const auto *profile = std::get_if<ProfileRef>(&load.source))
         co_return co_await this->load(*profile, load, reopening);
@@ -50,7 +50,7 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
     if (const QStringList problems = outcome.problems(); !problems.isEmpty())
         messages.start(m_scope, offerToShow(ref.file, problems), report.status);
     m_surfaces.forgetUndo();
-    messages.start(m_scope, loadSurfaces(profile, load.only),
+    messages.start(m_scope, m_surfaces.loadEuControl(profile, load.only),
                    "Couldn't load " + Questions::quoted(profile.name) + "'s EuControl settings");
     co_return outcome;
 }
@@ -197,9 +197,4 @@ QCoro::Task<> Loading::offerToShow(QString file, QStringList notLoaded)
     });
     m_prefs.reload();
     m_common.showing.open(Window::Main);
-}
-
-QCoro::Task<> Loading::loadSurfaces(Profile profile, std::optional<QSet<QString>> only)
-{
-    co_await m_surfaces.loadEuControl(profile, only);
 }

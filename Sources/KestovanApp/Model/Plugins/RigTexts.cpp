@@ -2,11 +2,6 @@
 
 #include "KestovanKit/Base/TextRules.h"
 
-QString RigTexts::count(qsizetype number, const QString &what)
-{
-    return QString::number(number) + ' ' + what + (number == 1 ? "" : "s");
-}
-
 QString RigTexts::bulletList(const QStringList &items, int most)
 {
     QStringList lines;
@@ -38,7 +33,7 @@ Question RigTexts::askMove(const QList<PluginMover::Move> &moves, const RigInven
         paragraphs << "To Plug-Ins (Unused) - Pro Tools won't load them:\n" + bulletList(away, 12);
     if (!back.isEmpty()) paragraphs << "Back to Plug-Ins:\n" + bulletList(back, 12);
     paragraphs << "Nothing is deleted, and Undo Move puts them back.";
-    return {"Move " + count(moves.size(), "plug-in") + '?',
+    return {"Move " + counted(moves.size(), "plug-in") + '?',
             paragraphs.join("\n\n"),
             {"Move", "Cancel"}};
 }
@@ -54,7 +49,7 @@ Question RigTexts::askRemove(const QString &rig, const QString &program)
 
 Question RigTexts::askFolderChange(const FolderChange &change, const QString &program)
 {
-    const QString held = count(change.profiles, "profile") +
+    const QString held = counted(change.profiles, "profile") +
                          " and this rig's plug-in lists are in “" + change.from + "”. ";
     if (!change.shared)
         return {"Move this rig's files to “" + change.to + "”?",

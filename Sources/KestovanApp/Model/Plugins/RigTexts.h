@@ -7,8 +7,6 @@
 // What is said and asked about rigs and their plug-ins.
 namespace RigTexts {
 
-// "1 plug-in", "3 plug-ins"
-QString count(qsizetype number, const QString &what);
 // "• a", a line each; beyond `most`, how many more there are.
 QString bulletList(const QStringList &items, int most);
 // The names of the plug-ins' files; the file itself for one that the rig doesn't list.

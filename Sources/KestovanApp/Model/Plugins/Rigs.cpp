@@ -27,23 +27,16 @@ Rigs::Rigs(Common &common, Library &library, ProToolsPrefs &prefs)
               reloadRigs();
       }))
 {
-    change([&](RigsState &now) {
+    change(m_now, [&](RigsState &now) {
         now.name = common.settings.rigName();
         now.folder = folder();
         now.uadEnabled = UADSaved::isEnabled(common.mac);
     });
 }
 
-void Rigs::change(const std::function<void(RigsState &)> &change)
-{
-    RigsState now = m_now;
-    change(now);
-    m_now = std::move(now);
-}
-
 void Rigs::say(const QString &status)
 {
-    change([&](RigsState &now) { now.status = status; });
+    change(m_now, [&](RigsState &now) { now.status = status; });
 }
 
 QString Rigs::folder() const
@@ -108,7 +101,7 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
     Mac &mac = m_common.mac;
     const RigReading::ThisRig about{m_common.settings.rigID(), m_common.settings.rigName(),
                                     now().uadEnabled, UADSaved::read(mac)};
-    change([](RigsState &now) { now.reading = true; });
+    change(m_now, [](RigsState &now) { now.reading = true; });
     std::shared_ptr<const RigInventory> rig;
     QString problem;
     try {
@@ -121,7 +114,7 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
     } catch (const Failure &failure) {
         problem = "Couldn't read this Mac's plug-ins: " + failure.text();
     }
-    change([&](RigsState &now) {
+    change(m_now, [&](RigsState &now) {
         now.reading = false;
         if (rig) now.thisRig = rig;
     });
@@ -211,7 +204,7 @@ QCoro::Task<> Rigs::tabulate()
     const auto unlogged = mac.defaults.get<QString>("pluginMovesNotLogged");
     const auto &lastMoves = m_inFolder.lastMoves;
     const bool canUndo = lastMoves && (!unlogged || lastMoves->date >= *unlogged);
-    change([&](RigsState &now) {
+    change(m_now, [&](RigsState &now) {
         now.folder = folder();
         now.table = all.table;
         now.fromProfiles = all.fromProfiles;
@@ -227,7 +220,7 @@ void Rigs::renameRig(const QString &typed)
     const QString name = trimBlanks(typed);
     if (name.isEmpty() || name == m_common.settings.rigName()) return;
     m_common.settings.setRigName(name);
-    change([&](RigsState &now) { now.name = name; });
+    change(m_now, [&](RigsState &now) { now.name = name; });
     refreshRig(true);
 }
 
@@ -243,7 +236,7 @@ QCoro::Task<> Rigs::settingReference(std::optional<QString> id)
         settings.referenceRig = id;
         package.setSettings(settings);
     });
-    change([&](RigsState &now) { now.reference = id; });
+    change(m_now, [&](RigsState &now) { now.reference = id; });
     reloadRigs();
 }
 

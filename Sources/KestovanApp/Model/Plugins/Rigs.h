@@ -58,7 +58,6 @@ public:
     void toggleUADKeep(const QString &file);
 
 private:
-    void change(const std::function<void(RigsState &)> &change);
     void say(const QString &status);
     QString folder() const;
     RigsPackage package() const { return RigsPackage::in(m_common.mac, folder()); }

@@ -14,12 +14,12 @@ void Rigs::planMatchToReference()
     if (!reference || !now.thisRig) return;
     const auto plan = std::make_shared<const PluginMover::MatchPlan>(
         PluginMover::matchPlan(*now.thisRig, *reference));
-    change([&](RigsState &now) { now.matchPlan = plan; });
+    change(m_now, [&](RigsState &now) { now.matchPlan = plan; });
 }
 
 void Rigs::closePlans()
 {
-    change([](RigsState &now) {
+    change(m_now, [](RigsState &now) {
         now.matchPlan.reset();
         now.uadPlan.reset();
     });
@@ -61,7 +61,7 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
     // What was moved before this can't be taken back any more, as far as the log knows.
     if (!result.unlogged.isEmpty()) {
         mac.defaults.set("pluginMovesNotLogged", result.batch);
-        change([](RigsState &now) { now.undoCount = 0; });
+        change(m_now, [](RigsState &now) { now.undoCount = 0; });
     }
     tellMoved(result);
     refreshRig(false);
@@ -70,7 +70,7 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
 
 void Rigs::tellMoved(const PluginMover::Result &result)
 {
-    const auto count = [](const auto &list) { return RigTexts::count(list.size(), "plug-in"); };
+    const auto count = [](const auto &list) { return counted(list.size(), "plug-in"); };
     say(result.moved.isEmpty() ? "No plug-ins moved" : "Moved " + count(result.moved));
     if (!result.failed.isEmpty()) {
         QStringList lines;
@@ -155,7 +155,7 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
     }
     m_common.settings.rigFolder.set(to);
     m_inFolder = {};
-    change([&](RigsState &now) { now.folder = to; });
+    change(m_now, [&](RigsState &now) { now.folder = to; });
     if (!left.isEmpty()) m_common.messages.showError("Some files stayed in the old folder", left);
     reloadRigs();
     refreshRig(true);

@@ -93,7 +93,7 @@ void Rigs::planUADMove()
         return m_common.messages.showError(
             "No unlicensed UAD plug-ins",
             "Every UAD plug-in in Plug-Ins on this Mac is authorized, activated or kept.");
-    change([&](RigsState &now) {
+    change(m_now, [&](RigsState &now) {
         now.uadPlan = std::make_shared<const QList<RigPlugin>>(unlicensed);
     });
 }
@@ -119,7 +119,7 @@ void Rigs::toggleUADKeep(const QString &file)
 void Rigs::setUADEnabled(bool on)
 {
     m_common.mac.defaults.set("uadEnabled", on);
-    change([&](RigsState &now) {
+    change(m_now, [&](RigsState &now) {
         now.uadEnabled = on;
         now.status = on ? "UAD licences on" : "UAD licences off";
     });

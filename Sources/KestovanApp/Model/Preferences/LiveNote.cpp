@@ -15,7 +15,7 @@ LiveCounts LiveCounts::of(const LiveOutcome &outcome)
 std::optional<QString> liveNote(const LiveCounts &counts)
 {
     if (!counts.loaded && !counts.notSet) return {};
-    QString note = "loaded " + Questions::counted(counts.loaded, "live setting");
+    QString note = "loaded " + counted(counts.loaded, "live setting");
     if (counts.notSet) note += " (" + QString::number(counts.notSet) + " couldn't be set)";
     return note;
 }

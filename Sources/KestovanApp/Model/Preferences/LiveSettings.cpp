@@ -151,7 +151,7 @@ QCoro::Task<LiveOutcome> LiveSettings::applyLive(Profile profile, Which which,
         for (const LiveSetting &setting : m_settings)
             if (setting.scope == u"session") wanted.remove(setting.id);
 
-    const auto turn = co_await m_menu.turn(m_common.mac.clock, m_scope);
+    const Subscription turn = co_await m_menu.enter(m_scope);
     LiveOutcome outcome;
     if (which != OnlyMac) outcome = co_await applyOptions(wanted, only);
     const MacSettings::Applied mac =
@@ -210,8 +210,7 @@ QCoro::Task<> LiveSettings::loadTicked(Profile profile, QSet<QString> ids)
         m_scope, QStringLiteral("setting the Options menu"));
     if (turn != Turn::Go) co_return;
     const LiveOutcome outcome = co_await applyLive(profile, All, ids);
-    const QString loaded =
-        "Loaded " + Questions::counted(LiveCounts::of(outcome).loaded, "live setting");
+    const QString loaded = "Loaded " + counted(LiveCounts::of(outcome).loaded, "live setting");
     const QStringList lines = report(outcome);
     if (lines.isEmpty())
         m_common.messages.say(loaded + " - checked");
@@ -223,7 +222,7 @@ static Question updateQuestion(const QString &name, qsizetype ticked)
 {
     QStringList buttons{"Update All", "Cancel"};
     if (ticked) buttons.insert(1, "Update Ticked Only (" + QString::number(ticked) + ")");
-    return {"Update " + Questions::quoted(name) + " from Pro Tools?",
+    return {"Update " + quoted(name) + " from Pro Tools?",
             "The profile's live settings are replaced with Pro Tools' Options menu and the Mac's "
             "settings as they are now. Preferences are updated on the Preferences tab.",
             buttons};
@@ -243,7 +242,7 @@ void LiveSettings::tellSaved(const Saved &saved)
 {
     Messages &messages = m_common.messages;
     if (!savedOrTold(messages, saved)) return;
-    const QString name = Questions::quoted(saved.profile.profile.name);
+    const QString name = quoted(saved.profile.profile.name);
     messages.show({"Live settings saved",
                    name + (m_now.value().isUsable()
                                ? " now has Pro Tools' current Options-menu settings and the Mac's "

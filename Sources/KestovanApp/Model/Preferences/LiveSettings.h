@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanApp/Model/Base/OneAtATime.h"
+#include "KestovanApp/Model/Base/Gate.h"
 #include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
 #include "KestovanKit/ProTools/LiveEngine.h"
 #include "KestovanKit/Profiles/MacSettings.h"
@@ -68,7 +68,7 @@ private:
     const QList<LiveSetting> m_settings;
     QProperty<LiveState> m_now;
     int m_asked = 0; // readings; the last one asked for is the one that stays
-    OneAtATime m_menu;
+    Gate m_menu{m_common.mac.clock};
     bool m_waitsForStart = false;
     QObject m_following;
     Scope m_scope;

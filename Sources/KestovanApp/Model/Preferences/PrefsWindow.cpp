@@ -8,7 +8,7 @@
 #include "KestovanKit/Preferences/ProTools.h"
 
 using namespace std::chrono_literals;
-using Questions::counted, Questions::quoted, Questions::shortList;
+using Questions::shortList;
 
 static const QString handsOff = " in Pro Tools' Preferences window - hands off for a moment…";
 
@@ -301,8 +301,7 @@ QCoro::Task<std::optional<QString>> PrefsWindow::applySessionStoredPrefs(Profile
 
     const QString all = counted(count, "session preference");
     const Answer answer = co_await m_common.messages.ask(
-        m_scope, Questions::setSessionPrefs(count, profile.name, lines.mid(0, 10), count,
-                                            AppName(m_common.mac).display()));
+        m_scope, Questions::setSessionPrefs(profile.name, lines, AppName(m_common.mac).display()));
     if (!Questions::yes(answer)) co_return "kept this session's " + all;
     if (!co_await mayGoOn("setting preferences from " + quoted(profile.name)))
         co_return m_common.proTools.still(run) ? std::optional("kept this session's " + all)

@@ -5,7 +5,7 @@
 #include "KestovanKit/Preferences/ProTools.h"
 
 using PrefsCheck::Item;
-using Questions::counted, Questions::shortList;
+using Questions::shortList;
 
 namespace {
 

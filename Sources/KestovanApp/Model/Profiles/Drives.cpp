@@ -56,9 +56,8 @@ QCoro::Task<> Drives::driveCame(QString volume)
     expecting.reset();
     for (const QString &folder : found.folders)
         co_await m_copies.putLoader(folder, PortableLoader::Place::OnlyRefresh);
-    m_common.messages.say("“" + lastComponent(volume) +
-                          "” connected: " + QString::number(found.profiles) + " profile" +
-                          (found.profiles == 1 ? "" : "s") + " listed while it's connected");
+    m_common.messages.say("“" + lastComponent(volume) + "” connected: " +
+                          counted(found.profiles, "profile") + " listed while it's connected");
     checkCopies();
 }
 

@@ -4,10 +4,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
-static QString profiles(qsizetype count)
-{
-    return QString::number(count) + " profile" + (count == 1 ? "" : "s");
-}
 
 // Nothing: the person was told why not.
 QCoro::Task<std::optional<StoredProfile>> Drives::read(QString file)
@@ -133,7 +129,7 @@ QCoro::Task<> Drives::copyToThisRig(QStringList files, QString from)
     const Outcome outcome =
         co_await m_common.reachability.atLength(m_scope, parentFolder(files.first()), work);
     m_library.refresh();
-    const QString copied = "Copied " + profiles(outcome.copied.size());
+    const QString copied = "Copied " + counted(outcome.copied.size(), "profile");
     if (outcome.copied.size() == 1) co_await show(outcome.copied.first());
     m_common.messages.say(copied + " from " + from);
     QStringList report;

@@ -15,8 +15,7 @@ std::optional<QString> EarlierProfiles::renamed(const AnyThread &mac, const Safe
                                                 const QString &file)
 {
     const QString extension = u'.' + AppName::profileExtension;
-    const QString now =
-        parentFolder(file) + u'/' + withoutExtension(lastComponent(file)) + extension;
+    const QString now = parentFolder(file) + u'/' + fileTitle(file) + extension;
     if (!isEarlier(file) || mac.files.exists(now)) return {};
     try {
         writer.backup(file, "before renaming to " + extension);

@@ -40,7 +40,7 @@ QCoro::Task<> Library::loadKeySession(std::optional<QString> hint)
                                           "To change that, choose “Follow session markers” in "
                                           "Settings › General."});
 
-    const QString session = "“" + withoutExtension(lastComponent(files.first())) + "”";
+    const QString session = "“" + fileTitle(files.first()) + "”";
     try {
         const QStringList marked = co_await m_reachability.atLength(
             m_scope, parentFolder(files.first()), [&disk = mac.files, file = files.first()] {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Gate.h"
 #include "KestovanApp/Model/Profiles/CopyQuestion.h"
 #include "KestovanApp/Model/Profiles/Library.h"
 #include "KestovanApp/Model/Profiles/PortableLoader.h"

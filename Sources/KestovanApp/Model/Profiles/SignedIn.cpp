@@ -20,14 +20,7 @@ QString nameKey(const QString &name)
 
 SignedIn::SignedIn(Common &common) : m_common(common)
 {
-    change([&](Standing &now) { now.current = common.settings.currentProfileName.value(); });
-}
-
-void SignedIn::change(const std::function<void(Standing &)> &change)
-{
-    Standing now = m_now;
-    change(now);
-    m_now = std::move(now);
+    change(m_now, [&](Standing &now) { now.current = common.settings.currentProfileName.value(); });
 }
 
 bool SignedIn::hasKey(const QString &name) const
@@ -69,7 +62,7 @@ void SignedIn::become(std::optional<QString> name)
 {
     m_common.settings.currentProfileName.set(name);
     const bool ends = !m_common.settings.keyOnlyWhileCurrent.value();
-    change([&](Standing &now) {
+    change(m_now, [&](Standing &now) {
         if (ends && now.keySession && !same(name, *now.keySession)) now.keySession = {};
         if (now.key && !same(name, *now.key)) now.key = {};
         now.current = name;
@@ -80,14 +73,14 @@ void SignedIn::setKey(std::optional<QString> name)
 {
     if (same(name, ProfilePlaces::roomName)) name = {}; // no session opens the studio's own
     const auto before = now().key;
-    change([&](Standing &now) { now.key = name; });
+    change(m_now, [&](Standing &now) { now.key = name; });
     if (name && name != before) unlocked.notify(*name);
 }
 
 void SignedIn::setKeySession(std::optional<QString> name)
 {
     const auto before = now().keySession;
-    change([&](Standing &now) { now.keySession = name; });
+    change(m_now, [&](Standing &now) { now.keySession = name; });
     if (name && name != before) unlocked.notify(*name);
 }
 
@@ -101,12 +94,12 @@ void SignedIn::lockKeySession()
 
 void SignedIn::made(const QString &name)
 {
-    change([&](Standing &now) { now.made << nameKey(name); });
+    change(m_now, [&](Standing &now) { now.made << nameKey(name); });
 }
 
 void SignedIn::renamed(const QString &from, const QString &to)
 {
-    change([&](Standing &now) {
+    change(m_now, [&](Standing &now) {
         for (auto *held : {&now.current, &now.key, &now.keySession})
             if (same(*held, from)) *held = to;
         if (now.made.remove(nameKey(from))) now.made << nameKey(to);
@@ -116,7 +109,7 @@ void SignedIn::renamed(const QString &from, const QString &to)
 
 void SignedIn::gone(const QString &name)
 {
-    change([&](Standing &now) {
+    change(m_now, [&](Standing &now) {
         if (same(now.keySession, name)) now.keySession = {};
         now.made.remove(nameKey(name));
     });

@@ -38,7 +38,6 @@ public:
     Event<QString> unlocked; // to Drives: compares the copies
 
 private:
-    void change(const std::function<void(Standing &)> &change);
     bool unlockedByName(const QString &name) const;
 
     Common &m_common;

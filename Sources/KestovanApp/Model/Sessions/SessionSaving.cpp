@@ -111,5 +111,5 @@ QCoro::Task<bool> SessionSaving::mayRevert()
     const auto date = SafeWriter::backupDate(*held, m_common.mac.clock.zone());
     const QString day =
         date ? dateAndTimeText(*date, m_common.mac) : QStringLiteral("the day of its backup");
-    co_return co_await confirmed(file, changedSince(withoutExtension(lastComponent(file)), day), 1);
+    co_return co_await confirmed(file, changedSince(fileTitle(file), day), 1);
 }

@@ -71,7 +71,7 @@ private:
     QCoro::Task<std::pair<Done, After<T>>> written(QString file, QString verb, Write write,
                                                    Read read)
     {
-        const QString text = verb + " “" + withoutExtension(lastComponent(file)) + "”…";
+        const QString text = verb + " “" + fileTitle(file) + "”…";
         m_writing = true;
         const Subscription over([this] { m_writing = false; });
         const Subscription told = m_underway.tell(text), writing = m_common.writing.tell(text);

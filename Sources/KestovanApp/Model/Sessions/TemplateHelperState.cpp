@@ -5,15 +5,10 @@
 
 namespace {
 
-QString nameOf(const QString &file)
-{
-    return withoutExtension(lastComponent(file));
-}
-
 Question discardQuestion(const QString &open, const QString &next)
 {
-    return {.title = "Changes to “" + nameOf(open) + "” aren't saved",
-            .message = "Opening “" + nameOf(next) + "” here discards them.",
+    return {.title = "Changes to “" + fileTitle(open) + "” aren't saved",
+            .message = "Opening “" + fileTitle(next) + "” here discards them.",
             .buttons = {"Cancel", "Discard Changes"},
             .cancel = 0};
 }
@@ -23,7 +18,7 @@ Question restoreQuestion(const QString &file, const QString &title, bool originK
     const QString unknown = originKnown ? ""
                                         : "This backup may be of another file of the same name: "
                                           "where it came from isn't recorded. ";
-    return {.title = "Restore “" + nameOf(file) + "” from the backup of " + title + "?",
+    return {.title = "Restore “" + fileTitle(file) + "” from the backup of " + title + "?",
             .message = unknown + "The file as it is now is backed up first, so this can be undone "
                                  "from this menu too.",
             .buttons = {"Restore", "Cancel"}};
@@ -51,16 +46,9 @@ std::optional<BounceEdit> TemplateHelperState::pendingEdit() const
     return now.bounce ? now.chosen.pendingEdit(*now.bounce) : std::nullopt;
 }
 
-void TemplateHelperState::change(const std::function<void(Now &)> &change)
-{
-    Now now = m_now;
-    change(now);
-    m_now = std::move(now);
-}
-
 void TemplateHelperState::cleanUp()
 {
-    change([&](Now &now) {
+    change(m_now, [&](Now &now) {
         if (!now.bounce) return;
         now.chosen.destination = BounceMix::Destination::SessionFolder;
         now.chosen.subfolder = BounceMix::defaultSubfolder;
@@ -77,27 +65,27 @@ void TemplateHelperState::saveHouseFormat()
         return report("This file's format isn't one that can be set here, so it can't be the house "
                       "format.");
     m_houseFormat.set(format);
-    change([](Now &now) { now.message = "House format: " + now.chosen.formatText() + "."; });
+    change(m_now, [](Now &now) { now.message = "House format: " + now.chosen.formatText() + "."; });
 }
 
 void TemplateHelperState::dismiss(QString Now::*which)
 {
-    change([&](Now &now) { (now.*which).clear(); });
+    change(m_now, [&](Now &now) { (now.*which).clear(); });
 }
 
 void TemplateHelperState::clearReports()
 {
-    change([](Now &now) { now.message = now.problem = QString(); });
+    change(m_now, [](Now &now) { now.message = now.problem = QString(); });
 }
 
 void TemplateHelperState::report(const QString &problem)
 {
-    change([&](Now &now) { now.problem = problem; });
+    change(m_now, [&](Now &now) { now.problem = problem; });
 }
 
 void TemplateHelperState::show(const BounceMix &mix)
 {
-    change([&](Now &now) {
+    change(m_now, [&](Now &now) {
         now.bounce = mix;
         now.chosen = BounceChoices(mix);
     });
@@ -116,7 +104,7 @@ QCoro::Task<> TemplateHelperState::open(QString file)
     const int choice = ++m_choice;
     std::optional<BounceMix> mix;
     QString problem;
-    Subscription told = m_underway.tell("Opening “" + nameOf(file) + "”…");
+    Subscription told = m_underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
         mix = co_await inTurn(m_common.reachability, m_scope, file,
                               [editor = m_editor, file] { return editor.bounceMix(file); });
@@ -130,7 +118,7 @@ QCoro::Task<> TemplateHelperState::open(QString file)
     if (!co_await mayLeave(file) || choice != m_choice) co_return;
     m_files.opened(file);
     m_files.forget();
-    change([&](Now &now) {
+    change(m_now, [&](Now &now) {
         now.file = file;
         now.bounce = mix;
         if (mix) now.chosen = BounceChoices(*mix);
@@ -177,7 +165,7 @@ void TemplateHelperState::showAfter(const QString &file, const After &after, con
     if (now().file != file) return;
     if (!after.now) return report(done + " But it couldn't be read again: " + after.unread);
     show(*after.now);
-    change([&](Now &now) { now.message = done; });
+    change(m_now, [&](Now &now) { now.message = done; });
 }
 
 QCoro::Task<> TemplateHelperState::save()
@@ -195,7 +183,7 @@ QCoro::Task<> TemplateHelperState::save()
         const BounceChoices chosen = now().chosen;
         showAfter(*file, after, "Saved.");
         if (now().file == file && chosen != saved) // meanwhile
-            change([&](Now &now) { now.chosen = chosen; });
+            change(m_now, [&](Now &now) { now.chosen = chosen; });
     } catch (const Failure &failure) {
         report("Not changed: " + failure.text());
     }

@@ -25,7 +25,7 @@ public:
     template <class T>
     void choose(T BounceChoices::*member, T value)
     {
-        change([&](Now &now) { now.chosen.*member = std::move(value); });
+        change(m_now, [&](Now &now) { now.chosen.*member = std::move(value); });
     }
     void cleanUp();
     void saveHouseFormat();
@@ -53,7 +53,6 @@ public:
 private:
     using After = SessionSaving::After<BounceMix>;
 
-    void change(const std::function<void(Now &)> &change);
     void report(const QString &problem);
     void clearReports();
     void show(const BounceMix &mix);
