@@ -4,7 +4,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
-
 // Nothing: the person was told why not.
 QCoro::Task<std::optional<StoredProfile>> Drives::read(QString file)
 {
