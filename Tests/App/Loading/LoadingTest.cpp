@@ -172,7 +172,8 @@ private Q_SLOTS:
             {{desk.toggle.label, desk.toggle.valueName(desk.wanted).value()}});
         desk.model.prefs.reload();
         QCOMPARE(desk.model.prefs.compare()->differences(desk.anna().profile).count, 0);
-        desk.studio.await(desk.model.loading.requestApply(desk.load()));
+        desk.model.signedIn.become("Anna");
+        desk.studio.await(desk.model.current.applyCurrentProfile());
         QCOMPARE(desk.model.prefs.windowQueue(),
                  std::optional(WindowQueue{"Anna", {{desk.toggle.label, desk.wanted}}}));
 

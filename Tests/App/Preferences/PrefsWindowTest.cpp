@@ -51,6 +51,7 @@ private Q_SLOTS:
         for (const auto &item : desk.app.prefs.prefsCheck()->differing())
             wrong << item.label;
         QCOMPARE(wrong, (QStringList{grids, overviews}));
+        QVERIFY(desk.app.prefs.prefsCheck()->unreadable().isEmpty());
         QVERIFY(desk.app.prefs.now()->doubtful.contains(grids));
 
         const QStringList on = desk.shipped(grids).values["on"];
