@@ -100,6 +100,10 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
         QCOMPARE(studio.proTools.session(), desk.annasSong);
         QCOMPARE(desk.takeAsked().mid(1), QStringList{"Remember the removable device “TRAVEL”?"});
+        desk.studio.proTools.openSession(desk.jingle); // while that is still asked
+        desk.pass(40s);
+        QCOMPARE(desk.model->messages.sessionStatus(),
+                 "Jingle has no kestovan marker - “Anna” can't be updated from it");
     }
 };
 

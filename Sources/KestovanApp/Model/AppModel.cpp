@@ -57,7 +57,13 @@ void AppModel::connect()
     on(loading.cancelled, [this](const std::optional<Before> &before, bool undone) {
         current.loadCancelled(before, undone);
     });
-    on(mac.application.becameActive, [this] { refreshFromDisk(); });
+    on(mac.application.becameActive, [this] {
+        try {
+            refreshFromDisk();
+        } catch (const Failure &failure) {
+            messages.say(failure.text()); // a question would bring the program forward again
+        }
+    });
     on(mac.notifications.clicked, [this] { mac.application.activate(); });
     m_events.push_back(mac.application.onQuit([this] { run(quit(), "Couldn't quit"); }));
     m_events.push_back(mac.application.onOpenFiles([this](const QStringList &files) {

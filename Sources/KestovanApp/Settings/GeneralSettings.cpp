@@ -44,8 +44,9 @@ QList<Part> markers(AppModel &model, SettingsState &state, bool follows)
         explained("create",
                   {toggle("Create profiles for new markers", settings.autoCreateProfiles.value(),
                           flag(settings.autoCreateProfiles), follows),
-                   caption("A marker for a profile that doesn't exist yet offers to create it from "
-                           "Pro Tools' current settings.")}),
+                   caption("A marker for a profile that doesn't exist yet creates it from Pro "
+                           "Tools' current settings - while you work as somebody else, it asks "
+                           "first. Off: it always asks.")}),
         explained("wins",
                   {row({Line{"When a session's preferences differ from your profile"},
                         [&] {

@@ -208,6 +208,7 @@ QCoro::Task<bool> ProToolsRun::isReady()
 
 QCoro::Task<> ProToolsRun::opening(OpenSession session)
 {
+    const auto loading = m_messages.loading();
     Scope &scope = *m_opening;
     for (int looks = 1;; ++looks) {
         co_await m_mac.clock.sleep(scope, 1s);

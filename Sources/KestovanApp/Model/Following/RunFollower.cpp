@@ -39,6 +39,7 @@ QCoro::Task<> RunFollower::becomeReady()
 
 QCoro::Task<> RunFollower::proToolsLaunched()
 {
+    const auto loading = m_common.messages.loading(); // its session may come with it
     const bool follows = m_common.settings.watchSessions.value();
     m_common.messages.say("Pro Tools is open - no session yet");
     if (m_trash.value()) {

@@ -86,6 +86,7 @@ void SessionFollower::sessionClosed()
 
 QCoro::Task<> SessionFollower::sessionOpened(OpenSession session)
 {
+    const auto loading = m_common.messages.loading();
     forget();
     m_now = Followed{.session = session};
     co_await m_live.refreshLive();

@@ -188,23 +188,24 @@ std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
     try {
         now->file = std::make_shared<const PrefsFile>(
             PrefsFile::read(mac.files, now->path, m_common.maps.schema));
+        const PrefsFile &file = *now->file;
+        now->current = now->engine->capture(file).preferences;
+        now->options = options(file);
+        now->unreadable = now->engine->untrusted(file);
+        const QString note =
+            "Check Against Pro Tools found " + AppName(mac).display() +
+            " reads this differently in this Pro Tools version - it loads through Pro "
+            "Tools' Preferences window";
+        for (const QString &label : now->doubtful.keys())
+            if (!now->unreadable.contains(label)) now->unreadable.insert(label, note);
+        now->health = PrefsHealth::check(file.bytes(), file.headerLength());
+        now->notInThisVersion = now->engine->absent(file);
     } catch (const Failure &failure) {
+        now->file.reset(); // it may look sound, and hold what makes no sense
         now->error = failure.text();
         now->unreadable = before->unreadable; // the same settings are listed until it is back
         now->notInThisVersion = before->notInThisVersion;
-        return now;
     }
-    const PrefsFile &file = *now->file;
-    now->current = now->engine->capture(file).preferences;
-    now->options = options(file);
-    now->unreadable = now->engine->untrusted(file);
-    const QString note = "Check Against Pro Tools found " + AppName(mac).display() +
-                         " reads this differently in this Pro Tools version - it loads through Pro "
-                         "Tools' Preferences window";
-    for (const QString &label : now->doubtful.keys())
-        if (!now->unreadable.contains(label)) now->unreadable.insert(label, note);
-    now->health = PrefsHealth::check(file.bytes(), file.headerLength());
-    now->notInThisVersion = now->engine->absent(file);
     return now;
 }
 

@@ -90,7 +90,8 @@ QCoro::Task<> Drives::askToRemember(QString folder)
                   "Remembered, its profiles are listed whenever it's connected, and their names "
                   "stay in the list when it isn't. Otherwise they're listed only while it's "
                   "connected now.",
-                  {"Remember", "Not Now"}});
+                  {"Remember", "Not Now"},
+                  .aside = true});
     if (answer.button == 0) m_library.addLocation(folder, false);
 }
 

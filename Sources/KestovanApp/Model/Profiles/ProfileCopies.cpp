@@ -159,8 +159,9 @@ QCoro::Task<> ProfileCopies::decide(QString ours, QString other, Asked asked)
         const QTimeZone zone = m_common.mac.clock.zone();
         const CopyQuestion about{name, place, pair->relation, pair->oursChanged.toTimeZone(zone),
                                  pair->otherChanged.toTimeZone(zone)};
-        const Answer answer =
-            co_await messages.ask(m_scope, about.question(m_common.mac.system.locale()));
+        Question question = about.question(m_common.mac.system.locale());
+        question.aside = asked == Asked::ByItself;
+        const Answer answer = co_await messages.ask(m_scope, question);
         const Replace which = about.meaning(answer);
         if (which == Replace::None) {
             if (asked == Asked::ByItself) rememberNotNow(pair->key);
