@@ -60,16 +60,15 @@ void Surfaces::readAgain()
 QCoro::Task<> Surfaces::saveEuControl(StoredProfile profile)
 {
     std::optional<EuControlSettings> now;
-    Saved saved;
     try {
-        saved = co_await m_library.edit(profile, [&](Profile &changed) {
-            now = euControlNow();
-            if (now) changed.eucon = now;
-        });
+        now = euControlNow();
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't read EuControl's settings", failure.text());
         co_return;
     }
+    const Saved saved = co_await m_library.edit(profile, [now](Profile &changed) {
+        if (now) changed.eucon = now;
+    });
     if (!savedOrTold(m_common.messages, saved)) co_return;
     if (!now) {
         m_common.messages.showError("EuControl has saved nothing yet",
