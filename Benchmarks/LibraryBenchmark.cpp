@@ -1,19 +1,23 @@
-#include "KestovanApp/Features/Main/Sidebar.h"
+#include "KestovanApp/Model/AppModel.h"
 #include "ProfileOf.h"
+#include "Seconds.h"
 #include "Studio/Studio.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
-// 100 people with five copies each of their profile, of 500 settings, in five folders. After a
-// change of one, only that is read; listing them anew and describing the sidebar must stay below
-// what a person notices: 100 ms together.
+// 500 people with a profile of 500 settings each, and a drive with a differing copy of every one.
+// Profiles are read in the background: what counts is how long the main thread is held at once. A
+// window that draws 60 times a second has 16 ms.
 
 namespace {
 
-Profile sample(int person)
+constexpr int people = 500;
+const QString rig = "/Users/anna/Documents/Kestovan/Profiles", drive = "/Volumes/TRAVEL/Profiles";
+
+QString fileOf(const QString &folder, int person)
 {
-    return profileOf(QString("Person %1").arg(person), 500, person);
+    return folder + QString("/Person %1.kestovan").arg(person);
 }
 
 struct Desk {
@@ -24,59 +28,72 @@ struct Desk {
 
     Desk()
     {
-        for (int person = 0; person < 100; ++person) {
-            const QByteArray bytes = encode(sample(person));
-            for (int place = 0; place < 5; ++place)
-                studio.files.put(file(place, person), bytes);
+        studio.workspace.mount("TRAVEL");
+        for (int person = 0; person < people; ++person) {
+            put(rig, person, {});
+            put(drive, person, "2026.3");
         }
-        Value::List places;
-        for (int place = 1; place < 5; ++place)
-            places << QString("/Users/anna/Place %1").arg(place);
-        studio.defaults.set("profileLocations", places);
     }
-    static QString file(int place, int person)
+    void put(const QString &folder, int person, const std::optional<QString> &version)
     {
-        const QString folder = place ? QString("/Users/anna/Place %1").arg(place)
-                                     : "/Users/anna/Documents/Kestovan/Profiles";
-        return folder + QString("/Person %1.kestovan").arg(person);
+        Profile profile = profileOf(QString("Person %1").arg(person), 500, person);
+        profile.proToolsVersion = version;
+        studio.files.put(fileOf(folder, person), encode(profile));
+    }
+    // In seconds: the longest time for which nothing else could happen.
+    double longestHold(const std::function<void()> &work)
+    {
+        const auto hold = [](const auto &step) {
+            return seconds([&] {
+                step();
+                return 0;
+            });
+        };
+        double longest = hold(work);
+        while (studio.background.busy())
+            longest = std::max(longest, hold([] { QCoreApplication::processEvents(); }));
+        return longest;
     }
 };
 
 void listFirst(benchmark::State &state)
 {
     for (auto _ : state) {
-        state.PauseTiming();
-        auto desk = std::make_unique<Desk>();
-        state.ResumeTiming();
-        desk->model.library.refresh();
-        state.PauseTiming();
-        desk.reset();
-        state.ResumeTiming();
+        Desk desk;
+        state.SetIterationTime(desk.longestHold([&] { desk.model.library.refresh(); }));
+    }
+}
+
+void aDriveComes(benchmark::State &state)
+{
+    for (auto _ : state) {
+        Desk desk;
+        desk.longestHold([&] { desk.model.library.refresh(); });
+        state.SetIterationTime(desk.longestHold([&] {
+            desk.model.library.addLocation(drive, true);
+            desk.model.drives.checkCopies();
+        }));
     }
 }
 
 void listAfterAChange(benchmark::State &state)
 {
     Desk desk;
-    desk.model.library.refresh();
+    desk.longestHold([&] { desk.model.library.addLocation(drive, true); });
     std::atomic<int> read = 0;
     desk.studio.files.onCall = [&](StudioFiles::Call call, const QString &path) {
         read += call == StudioFiles::Call::Read && path.endsWith(".kestovan");
     };
     for (auto _ : state) {
-        state.PauseTiming();
-        Profile changed = sample(7);
-        changed.proToolsVersion = QString::number(++desk.changes);
-        desk.studio.files.put(Desk::file(3, 7), encode(changed));
-        state.ResumeTiming();
-        desk.model.library.refresh();
-        benchmark::DoNotOptimize(sidebar(desk.model, sidebarState(desk.model)));
+        desk.put(rig, 7, QString::number(++desk.changes));
+        state.SetIterationTime(desk.longestHold([&] { desk.model.library.refresh(); }));
     }
     state.counters["profilesRead"] = benchmark::Counter(read, benchmark::Counter::kAvgIterations);
     desk.studio.files.onCall = {};
 }
 
-BENCHMARK(listFirst)->Unit(benchmark::kMillisecond);
-BENCHMARK(listAfterAChange)->Unit(benchmark::kMillisecond);
+BENCHMARK(listFirst)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(aDriveComes)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(listAfterAChange)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace

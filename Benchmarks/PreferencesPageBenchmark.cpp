@@ -49,6 +49,7 @@ struct Desk {
         finish(app->prefs.reloadPluginCatalog());
         putProfiles();
         app->library.refresh();
+        studio.runUntil([this] { return !studio.background.busy(); });
         app->signedIn.setKey("Person 0");
         window = std::make_unique<MainWindow>(*app);
         window->show();
