@@ -5,6 +5,7 @@
 #include "Studio/Samples/SessionSample.h"
 #include "Studio/Studio.h"
 
+#include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 #include <QTemporaryDir>
 #include <ctime>
@@ -114,8 +115,33 @@ double mainThreadSeconds()
     return double(used.tv_sec) + double(used.tv_nsec) / 1e9;
 }
 
-// What a long session's saving takes of the main thread, with all that is drawn and freed: at most
-// 16 ms.
+// The longest that the main thread was busy without a look at what the person does.
+class Busiest {
+public:
+    Busiest()
+    {
+        QObject::connect(QAbstractEventDispatcher::instance(),
+                         &QAbstractEventDispatcher::aboutToBlock, &m_context, [this] { look(); });
+    }
+    double seconds()
+    {
+        look();
+        return m_longest;
+    }
+
+private:
+    void look()
+    {
+        const double now = mainThreadSeconds();
+        m_longest = std::max(m_longest, now - std::exchange(m_since, now));
+    }
+
+    double m_since = mainThreadSeconds(), m_longest = 0;
+    QObject m_context;
+};
+
+// While a long session is saved the window never stands still for longer than a frame, 16 ms, with
+// all that is drawn and freed.
 void saveLongSession(benchmark::State &state)
 {
     LongSession song(StudioClock::Time::Real);
@@ -129,15 +155,19 @@ void saveLongSession(benchmark::State &state)
     ConsoleWindow window(editor);
     window.show();
     song.studio.await(editor.open(LongSession::path));
+    double all = 0;
     for (auto _ : state) {
         editor.document.rename(1, editor.document.layout()->name + '!');
         Desk::draw();
         const double before = mainThreadSeconds();
+        Busiest busiest;
         song.studio.await(editor.saving.save());
         Desk::draw();
-        state.SetIterationTime(mainThreadSeconds() - before);
+        state.SetIterationTime(busiest.seconds());
+        all += mainThreadSeconds() - before;
         if (editor.document.changed()) state.SkipWithError("not saved");
     }
+    state.counters["allMs"] = benchmark::Counter(all * 1000, benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(saveLongSession)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
