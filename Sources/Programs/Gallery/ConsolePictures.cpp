@@ -53,4 +53,12 @@ void consolePictures(Gallery &gallery)
     document.clickFader(2);
     window.resize(window.minimumSize());
     gallery.take("console-small", window);
+
+    StudioProTools &proTools = studio.studio.proTools;
+    proTools.start("/Volumes/TRAVEL/Sessions/Field Notes.ptx");
+    studio.studio.runUntil([&] { return !proTools.session().isEmpty(); });
+    proTools.play();
+    editor.start(editor.saving.save());
+    studio.studio.runUntil([&] { return editor.saving.files.isWaiting(); });
+    gallery.take("console-waiting", window);
 }
