@@ -224,11 +224,17 @@ private Q_SLOTS:
         const QString old = left(25), fresh = left(1);
         studio.put(old, "half");
         studio.put(fresh, "half");
+        const QString others = "/Users/anna/Documents/A/.Rigs.kestovan-rigs.icloud";
+        studio.put(others, "");
         studio.files.fail(Call::Create, "A/.Mix", Kind::NoSpace);
         QCOMPARE(failureOf([&] { writer.swapIn(song, "2"); }),
                  "There isn't enough space on the disk for “Mix.ptx”.");
         writer.swapIn(song, "2");
         QVERIFY(!studio.files.exists(old) && studio.files.exists(fresh));
+        QVERIFY(studio.files.exists(others));
+        const QStringList inTrash = studio.files.list("/Users/anna/.Trash");
+        QCOMPARE(inTrash.size(), 1);
+        QVERIFY(inTrash.first().startsWith("Mix.ptx"));
     }
 
     void writesBesideWhatALinkPointsAt()
