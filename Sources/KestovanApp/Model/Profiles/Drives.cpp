@@ -47,17 +47,16 @@ void Drives::startDriveWatching()
 
 QCoro::Task<> Drives::driveCame(QString volume)
 {
-    Subscription expecting = m_library.expectMore();
     const auto look = [volume, &files = m_common.mac.files] { return profilesOn(files, volume); };
-    const Found found = co_await m_common.reachability.atLength(m_scope, volume, look);
+    const Found found = co_await m_common.reachability.on(m_scope, volume, look, {});
     if (found.folders.isEmpty() || !m_common.mac.workspace.volumes().contains(volume)) co_return;
     for (const QString &folder : found.folders)
         m_library.addLocation(folder, true);
-    expecting.reset();
     for (const QString &folder : found.folders)
         co_await m_copies.putLoader(folder, PortableLoader::Place::OnlyRefresh);
-    m_common.messages.say("“" + lastComponent(volume) + "” connected: " +
-                          counted(found.profiles, "profile") + " listed while it's connected");
+    m_common.messages.say("“" + lastComponent(volume) +
+                          "” connected: " + QString::number(found.profiles) + " profile" +
+                          (found.profiles == 1 ? "" : "s") + " listed while it's connected");
     checkCopies();
 }
 
@@ -86,12 +85,13 @@ QCoro::Task<> Drives::askToRemember(QString folder)
     const QString what = drive.isEmpty() ? "“" + shortPath(folder, m_common.mac.places.home()) + "”"
                                          : "the removable device “" + drive + "”";
     const Answer answer = co_await m_common.messages.ask(
-        m_scope, {"Remember " + what + '?',
-                  "Remembered, its profiles are listed whenever it's connected, and their names "
-                  "stay in the list when it isn't. Otherwise they're listed only while it's "
-                  "connected now.",
-                  {"Remember", "Not Now"},
-                  .aside = true});
+        m_scope,
+        {.title = "Remember " + what + '?',
+         .message = "Remembered, its profiles are listed whenever it's connected, and their names "
+                    "stay in the list when it isn't. Otherwise they're listed only while it's "
+                    "connected now.",
+         .buttons = {"Remember", "Not Now"},
+         .aside = true});
     if (answer.button == 0) m_library.addLocation(folder, false);
 }
 
