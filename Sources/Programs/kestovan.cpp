@@ -71,7 +71,7 @@ int main(int argc, char **argv)
               right = std::max(screen.right() - 640, window.minimumSizeHint().width());
     window.setGeometry(screen.left(), top, std::min(window.width(), right), window.height());
     panel.setGeometry(std::min(window.width() + 20, screen.right() - 620), top, 620,
-                      std::min(880, screen.height() - 100));
+                      std::min(930, screen.height() - 100));
     panel.show();
     window.activateWindow();
 

@@ -129,7 +129,8 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption *option, con
                          : flat                  ? 8
                                                  : 14);
         if (!button->icon.isNull()) width += 16 + 6;
-        if (button->features & QStyleOptionButton::HasMenu) width += flat ? 18 : 14;
+        if (button->features & QStyleOptionButton::HasMenu)
+            width += isLink(widget, *button) ? 24 : flat ? 18 : 14;
         return {flat ? width : qMax(width, 64), Theme::control};
     }
     case CT_LineEdit:
