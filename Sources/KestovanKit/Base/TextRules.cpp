@@ -16,9 +16,14 @@ bool sameText(const QString &a, const QString &b)
     return a == b || textKey(a) == textKey(b);
 }
 
+QString nameKey(const QString &name)
+{
+    return textKey(textKey(name).toCaseFolded());
+}
+
 bool sameIgnoringCase(const QString &a, const QString &b)
 {
-    return textKey(textKey(a).toCaseFolded()) == textKey(textKey(b).toCaseFolded());
+    return nameKey(a) == nameKey(b);
 }
 
 bool sameLabel(const QString &a, const QString &b)

@@ -19,6 +19,7 @@ bool sameIgnoringCase(const QString &a, const QString &b);
 bool sameLabel(const QString &a, const QString &b);
 // The form in which a text is a key of a map; keep the original for showing and for paths.
 QString textKey(const QString &text);
+QString nameKey(const QString &name); // whatever its letter case
 // By code point after normalisation: the order of keys and ids. < 0, 0 or > 0.
 int plainCompare(const QString &a, const QString &b);
 inline bool plainLess(const QString &a, const QString &b)

@@ -76,7 +76,7 @@ QStringList SessionFile::profilesMarkedIn(const QByteArray &plain)
         at = found.end;
         const auto name = found.text ? profileName(*found.text) : std::nullopt;
         if (!name) continue;
-        const QString key = textKey(textKey(*name).toCaseFolded());
+        const QString key = nameKey(*name);
         if (!seen.contains(key)) names << *name;
         seen << key;
     }

@@ -39,9 +39,9 @@ QCoro::Task<> ConsoleEditor::open(QString file)
     QString why;
     m_opening = underway.tell("Opening “" + nameOf(file) + "”…");
     try {
-        session = co_await inTurn(common.reachability, m_scope, file, [&mac = common.mac, file] {
-            return S6EditorModel::read(mac, file);
-        });
+        session = co_await common.reachability.write(
+            m_scope, parentFolder(file),
+            [&mac = common.mac, file] { return S6EditorModel::read(mac, file); });
     } catch (const Failure &failure) {
         why = failure.text();
     }

@@ -53,9 +53,9 @@ QCoro::Task<> ConsoleEditor::loadSource(QString file)
     document.tellProblem({});
     const Subscription told = underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
-        const auto source =
-            co_await inTurn(common.reachability, m_scope, file,
-                            [&mac = common.mac, file] { return S6LayoutImport::read(mac, file); });
+        const auto source = co_await common.reachability.write(
+            m_scope, parentFolder(file),
+            [&mac = common.mac, file] { return S6LayoutImport::read(mac, file); });
         if (choice == m_sourceChoice) import.setSource(source);
     } catch (const Failure &failure) {
         if (choice == m_sourceChoice) document.tellProblem(failure.text());

@@ -45,10 +45,11 @@ QCoro::Task<> ConsoleEditor::exportLayouts()
     try {
         const qsizetype count = document.document().surface.layouts.size();
         const Subscription told = underway.tell("Exporting layouts…");
-        co_await inTurn(common.reachability, m_scope, *file,
-                        [writer = common.writer, file = *file, data = import.exportData()] {
-                            writer.swapIn(file, data);
-                        });
+        co_await common.reachability.write(
+            m_scope, parentFolder(*file),
+            [writer = common.writer, file = *file, data = import.exportData()] {
+                writer.swapIn(file, data);
+            });
         document.say("Exported " + QString::number(count) + " layouts to " + lastComponent(*file) +
                      ".");
     } catch (const Failure &failure) {

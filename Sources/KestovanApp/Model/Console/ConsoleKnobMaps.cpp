@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/Console/ConsoleKnobMaps.h"
 
-#include "KestovanApp/Model/Base/InTurn.h"
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
 #include "KestovanKit/Base/Follow.h"
 #include "KestovanKit/Base/TextRules.h"
@@ -82,10 +81,9 @@ QCoro::Task<> ConsoleKnobMaps::chooseSession()
     const QString file = files.first();
     const Subscription told = m_underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
-        const auto maps =
-            co_await inTurn(m_common.reachability, m_scope, file, [&mac = m_common.mac, file] {
-                return S6Session::open(mac, file).original.knobMaps;
-            });
+        const auto maps = co_await m_common.reachability.write(
+            m_scope, parentFolder(file),
+            [&mac = m_common.mac, file] { return S6Session::open(mac, file).original.knobMaps; });
         change([&](Now &now) {
             now.source = {Source::Session, file};
             now.inSession = maps;

@@ -31,7 +31,7 @@ QList<PortableLayout> layoutsIn(Mac &mac, const QString &path)
 
 QString loose(const QString &name)
 {
-    return textKey(textKey(trimBlanks(name)).toCaseFolded());
+    return nameKey(trimBlanks(name));
 }
 
 } // namespace

@@ -13,11 +13,6 @@ bool same(const std::optional<QString> &a, const QString &b)
 
 } // namespace
 
-QString nameKey(const QString &name)
-{
-    return textKey(textKey(name).toCaseFolded());
-}
-
 SignedIn::SignedIn(Common &common) : m_common(common)
 {
     change(m_now, [&](Standing &now) { now.current = common.settings.currentProfileName.value(); });

@@ -11,9 +11,6 @@ struct Standing {
     bool operator==(const Standing &) const = default;
 };
 
-// Equal for names that stand for one profile.
-QString nameKey(const QString &name);
-
 // Who works here, and what they may change.
 class SignedIn {
 public:

@@ -104,9 +104,9 @@ QCoro::Task<bool> SessionSaving::mayRevert()
         throw PrefsError::io("the backup isn't there any more.");
     }
     const QString file = m_file;
-    const QByteArray now =
-        co_await inTurn(m_common.reachability, m_scope, file,
-                        [&files = m_common.mac.files, file] { return hashOf(files.read(file)); });
+    const QByteArray now = co_await m_common.reachability.write(
+        m_scope, parentFolder(file),
+        [&files = m_common.mac.files, file] { return hashOf(files.read(file)); });
     if (now == m_written) co_return true;
     const auto date = SafeWriter::backupDate(*held, m_common.mac.clock.zone());
     const QString day =

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Base/Common.h"
-#include "KestovanApp/Model/Base/InTurn.h"
+#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionEditor.h"
 
 // The one way that a window reads and writes the session or template open in it: in the background,
@@ -75,17 +75,17 @@ private:
         m_writing = true;
         const Subscription over([this] { m_writing = false; });
         const Subscription told = m_underway.tell(text), writing = m_common.writing.tell(text);
-        co_return co_await inTurn(m_common.reachability, m_scope, file,
-                                  [write = std::move(write), read = std::move(read)] {
-                                      const SessionEditor::Written written = write();
-                                      After<T> after;
-                                      try {
-                                          after.now = read(written.after);
-                                      } catch (const Failure &failure) {
-                                          after.unread = failure.text();
-                                      }
-                                      return std::pair(Done(written), std::move(after));
-                                  });
+        co_return co_await m_common.reachability.write(
+            m_scope, parentFolder(file), [write = std::move(write), read = std::move(read)] {
+                const SessionEditor::Written written = write();
+                After<T> after;
+                try {
+                    after.now = read(written.after);
+                } catch (const Failure &failure) {
+                    after.unread = failure.text();
+                }
+                return std::pair(Done(written), std::move(after));
+            });
     }
     QCoro::Task<bool> letsGo(QString file);
     QCoro::Task<bool> stillLetsGo(QString file, Run asked);

@@ -106,8 +106,9 @@ QCoro::Task<> TemplateHelperState::open(QString file)
     QString problem;
     Subscription told = m_underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
-        mix = co_await inTurn(m_common.reachability, m_scope, file,
-                              [editor = m_editor, file] { return editor.bounceMix(file); });
+        mix = co_await m_common.reachability.write(
+            m_scope, parentFolder(file),
+            [editor = m_editor, file] { return editor.bounceMix(file); });
     } catch (const Failure &failure) {
         problem = "Couldn't read " + lastComponent(file) + ": " + failure.text();
     }
