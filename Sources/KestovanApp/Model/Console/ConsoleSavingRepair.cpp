@@ -1,6 +1,6 @@
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
 #include "KestovanApp/Model/Console/ConsoleSaving.h"
-#include "KestovanKit/Base/SharedLarge.h"
+#include "KestovanKit/Base/Large.h"
 #include "KestovanKit/Preferences/ProTools.h"
 
 using Repair = S6Session::Repair;
@@ -14,7 +14,7 @@ static std::shared_ptr<const Repair> planned(Mac &mac, const S6Session &session,
         source ? QStringList{*source}
                : S6Session::repairCandidates(mac, session.path, ProTools::defaultPrefs(mac.places),
                                              mostCandidates);
-    return sharedLarge(mac.background, session.planRepair(mac, candidates));
+    return makeLarge<Repair>(session.planRepair(mac, candidates));
 }
 
 QCoro::Task<std::shared_ptr<const Repair>> ConsoleSaving::look(S6Editor::SessionPointer session,

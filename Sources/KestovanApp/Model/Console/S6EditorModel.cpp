@@ -1,7 +1,7 @@
 #include "KestovanApp/Model/Console/S6EditorModel.h"
 
 #include "KestovanApp/Model/Console/S6History.h"
-#include "KestovanKit/Base/SharedLarge.h"
+#include "KestovanKit/Base/Large.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
 
@@ -33,7 +33,7 @@ int openingLayout(const S6Session &session)
 SessionPointer learned(Mac &mac, S6Session session)
 {
     if (!session.isNew && !session.hasBlankLookupTables()) S6Blank::learn(mac, session);
-    return sharedLarge(mac.background, std::move(session));
+    return makeLarge<S6Session>(std::move(session));
 }
 
 std::optional<QString> welcome(const S6Session &session)
