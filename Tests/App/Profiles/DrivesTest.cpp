@@ -88,6 +88,23 @@ private Q_SLOTS:
         QCOMPARE(desk.names(), QStringList({"Ben", "Chloe"}));
     }
 
+    // A marker that comes with it must find its profile, however slowly the drive wakes up.
+    void aDriveThatIsLookedThroughIsWaitedFor()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        desk.put(desk.onDrive, desk.named("Ben"));
+        Subscription sleeps = desk.studio.files.stall("/TRAVEL");
+        desk.drives.startDriveWatching();
+        Scope scope;
+        auto settled = desk.library.settled(scope);
+        desk.wait(5000);
+        QVERIFY(!settled.isReady());
+        sleeps.reset();
+        desk.studio.await(std::move(settled));
+        QCOMPARE(desk.names(), QStringList("Ben"));
+    }
+
     void offersOnceToRememberAFolder()
     {
         DrivesDesk desk;

@@ -47,16 +47,17 @@ void Drives::startDriveWatching()
 
 QCoro::Task<> Drives::driveCame(QString volume)
 {
+    Subscription expecting = m_library.expectMore();
     const auto look = [volume, &files = m_common.mac.files] { return profilesOn(files, volume); };
-    const Found found = co_await m_common.reachability.on(m_scope, volume, look, {});
+    const Found found = co_await m_common.reachability.atLength(m_scope, volume, look);
     if (found.folders.isEmpty() || !m_common.mac.workspace.volumes().contains(volume)) co_return;
     for (const QString &folder : found.folders)
         m_library.addLocation(folder, true);
+    expecting.reset();
     for (const QString &folder : found.folders)
         co_await m_copies.putLoader(folder, PortableLoader::Place::OnlyRefresh);
-    m_common.messages.say("“" + lastComponent(volume) +
-                          "” connected: " + QString::number(found.profiles) + " profile" +
-                          (found.profiles == 1 ? "" : "s") + " listed while it's connected");
+    m_common.messages.say("“" + lastComponent(volume) + "” connected: " +
+                          counted(found.profiles, "profile") + " listed while it's connected");
     checkCopies();
 }
 
