@@ -120,8 +120,11 @@ private:
             return {{"hangs",
                      [this, &proTools] {
                          proTools.hangs = true;
-                         m_recovers = m_desk.studio.clock.after(
-                             40s, [&proTools] { proTools.hangs = false; });
+                         m_recovers = m_desk.studio.clock.after(40s, [this, &proTools] {
+                             proTools.hangs = false;
+                             // What began while it couldn't tell whether it plays may go on.
+                             m_watch->playingSince = m_desk.studio.clock.steady() + 60s;
+                         });
                      }},
                     {"crashes",
                      [this, &proTools] {
@@ -162,12 +165,17 @@ private:
                  }},
                 {"stops", [&proTools] { proTools.stop(); }},
                 {"changes " + QString::number(toggle),
-                 [this, &proTools, toggle] {
-                     if (proTools.isRunning()) change(toggle, false);
+                 [this, toggle] {
+                     if (isUsable()) change(toggle, false);
                  }},
-                {"changes option " + QString::number(option), [this, &proTools, option] {
-                     if (proTools.isRunning()) change(option, true);
+                {"changes option " + QString::number(option), [this, option] {
+                     if (isUsable()) change(option, true);
                  }}};
+    }
+    bool isUsable() const
+    {
+        const StudioProTools &proTools = m_desk.studio.proTools;
+        return proTools.state() == StudioProgram::State::Running && !proTools.hangs;
     }
     void quit()
     {

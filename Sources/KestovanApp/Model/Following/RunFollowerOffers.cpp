@@ -10,6 +10,10 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
     QList<Offer> offers;
     if (waiting.restart && !waiting.load) return offers; // it goes on as it was
     const auto watched = m_current.watched();
+    // Who came to load their own may have gone on, since Pro Tools wasn't restarted for it.
+    const auto *loads = waiting.load ? std::get_if<ProfileRef>(&waiting.load->source) : nullptr;
+    if (loads && !waiting.restart && m_signedIn.hasKey(loads->name))
+        if (const auto profile = m_library.at(loads->file)) m_changes.works(*profile);
     for (const StoredProfile &profile : m_changes.worked()) {
         const bool isAsked = !waiting.load && m_current.isWatched(profile.ref());
         if (isAsked || !m_common.settings.watchSessions.value()) continue;
