@@ -46,7 +46,7 @@ void AppModel::connect()
        [this](const ProfileRef &from, const ProfileRef &to) { profileRenamed(from, to); });
     on(library.trashed, [this](const QString &file) { draft.trashed(file); });
     on(reachability.told, [this](const QString &volume, bool answers) {
-        const QString name = Questions::quoted(lastComponent(volume));
+        const QString name = quoted(lastComponent(volume));
         if (answers)
             messages.say(name + " answers again");
         else

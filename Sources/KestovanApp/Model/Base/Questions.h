@@ -10,7 +10,6 @@
 // cancelling one.
 namespace Questions {
 
-using ::counted, ::quoted;
 // At most so many lines, then "…and 4 more".
 QString shortList(const QStringList &lines, qsizetype most);
 

@@ -5,11 +5,6 @@
 
 using S6Editor::SessionPointer;
 
-static QString nameOf(const QString &file)
-{
-    return fileTitle(file);
-}
-
 ConsoleEditor::ConsoleEditor(Common &common, Library &library, Surfaces &surfaces)
     : common(common), library(library), surfaces(surfaces), document(common.mac),
       underway(common.mac.clock), import(common.mac, document),
@@ -27,7 +22,7 @@ QCoro::Task<bool> ConsoleEditor::mayLeave(QString file)
 {
     if (!document.changed() || document.isOpen(file)) co_return true;
     const Answer answer = co_await common.messages.ask(
-        m_scope, ConsoleQuestions::discardChanges(document.sessionName(), nameOf(file),
+        m_scope, ConsoleQuestions::discardChanges(document.sessionName(), fileTitle(file),
                                                   saving.files.isWriting()));
     co_return answer.button == 1;
 }
@@ -37,7 +32,7 @@ QCoro::Task<> ConsoleEditor::open(QString file)
     const int choice = ++m_choice;
     SessionPointer session;
     QString why;
-    m_opening = underway.tell("Opening “" + nameOf(file) + "”…");
+    m_opening = underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
         session = co_await common.reachability.write(
             m_scope, parentFolder(file),

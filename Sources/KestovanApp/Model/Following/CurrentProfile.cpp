@@ -5,8 +5,6 @@
 #include "KestovanApp/Model/Profiles/ProfilePlaces.h"
 #include "KestovanKit/Base/TextRules.h"
 
-using Questions::quoted;
-
 CurrentProfile::CurrentProfile(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
                                ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
                                FinderWindows &finder, Changes &changes, Capture &capture,
@@ -172,8 +170,8 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile()
         co_return;
     }
     if (live.loaded)
-        m_common.messages.say("Loaded " + Questions::counted(live.loaded, "live setting") +
-                              " for " + quoted(*name));
+        m_common.messages.say("Loaded " + counted(live.loaded, "live setting") + " for " +
+                              quoted(*name));
     co_await m_loading.requestApply({.source = stored->ref(),
                                      .count = count,
                                      .how = resets ? std::optional(How::AtQuit) : std::nullopt});
@@ -185,8 +183,7 @@ QCoro::Task<> CurrentProfile::alreadyLoaded(StoredProfile profile, LiveCounts li
     const bool eucon = !m_surfaces.changes(profile.profile).isEmpty();
     QString title = name + " already loaded";
     if (eucon) title = "Loading " + name + "'s EuControl settings";
-    if (live.loaded)
-        title = "Loaded " + Questions::counted(live.loaded, "live setting") + " for " + name;
+    if (live.loaded) title = "Loaded " + counted(live.loaded, "live setting") + " for " + name;
     QStringList body;
     if (eucon || live.loaded) body << "Preferences already match.";
     if (live.notSet) body << QString::number(live.notSet) + " couldn't be set.";

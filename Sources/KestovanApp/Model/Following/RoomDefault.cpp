@@ -3,9 +3,8 @@
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Preferences/ProfileBuilder.h"
 #include "KestovanApp/Model/Profiles/ProfilePlaces.h"
+#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/ProTools.h"
-
-using Questions::quoted;
 
 static const QString created = QStringLiteral("roomDefaultCreated");
 

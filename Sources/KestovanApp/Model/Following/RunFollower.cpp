@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/Following/RunFollower.h"
-
-using Questions::counted, Questions::quoted;
+#include "KestovanKit/Base/TextRules.h"
 
 RunFollower::RunFollower(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
                          PrefsWindow &window, LiveSettings &live, Rigs &rigs, Changes &changes,

@@ -1,7 +1,6 @@
 #include "KestovanApp/Model/Following/RunFollower.h"
 #include "KestovanApp/Model/Profiles/SaveReport.h"
-
-using Questions::counted, Questions::quoted;
+#include "KestovanKit/Base/TextRules.h"
 
 // Everybody who worked is asked about what their profile lacks, and the person who is still there
 // about all of it.

@@ -5,8 +5,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 
-using Questions::counted, Questions::quoted;
-
 static QString capitalised(const QString &text)
 {
     return text.left(1).toUpper() + text.mid(1);

@@ -1,7 +1,6 @@
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Following/SessionFollower.h"
-
-using Questions::quoted;
+#include "KestovanKit/Base/TextRules.h"
 
 QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
 {

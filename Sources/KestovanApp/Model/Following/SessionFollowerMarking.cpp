@@ -6,8 +6,6 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 
-using Questions::quoted;
-
 QCoro::Task<> SessionFollower::capture(QString name, bool addMarker)
 {
     if (hasLineBreaks(name)) {

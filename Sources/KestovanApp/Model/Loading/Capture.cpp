@@ -8,8 +8,6 @@
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Surfaces/EuControl.h"
 
-using Questions::quoted;
-
 Capture::Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
                  LiveSettings &live, Rigs &rigs)
     : m_common(common), m_signedIn(signedIn), m_library(library), m_prefs(prefs), m_live(live),

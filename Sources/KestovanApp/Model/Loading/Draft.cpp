@@ -5,8 +5,6 @@
 #include "KestovanApp/Model/Preferences/DraftChanges.h"
 #include "KestovanKit/Base/TextRules.h"
 
-using Questions::quoted;
-
 Draft::Draft(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
              LiveSettings &live, Loading &loading)
     : m_common(common), m_signedIn(signedIn), m_library(library), m_prefs(prefs), m_live(live),
@@ -65,7 +63,7 @@ QCoro::Task<bool> Draft::leave()
         co_return true;
     }
     const Answer answer = co_await m_common.messages.ask(
-        m_scope, {"Save " + Questions::counted(changes.size(), "change") + " to " +
+        m_scope, {"Save " + counted(changes.size(), "change") + " to " +
                       quoted(m_editing.value()->base.profile.name) + "?",
                   Questions::shortList(changes, 15),
                   {"Save Changes", "Discard", "Keep Editing"}});
@@ -105,7 +103,7 @@ QCoro::Task<bool> Draft::saveDraft()
     if (!savedOrTold(m_common.messages, saved)) co_return false;
     cancelEditing();
     m_library.select(saved.profile.file);
-    const QString status = "Saved " + Questions::counted(count, "change") + " to " + name;
+    const QString status = "Saved " + counted(count, "change") + " to " + name;
     const auto current = m_signedIn.now().current;
     if (current && nameKey(*current) == nameKey(editing->base.profile.name))
         co_await useNow(saved.profile, editing->draft.live.has_value(), status);
@@ -119,7 +117,7 @@ QCoro::Task<QString> Draft::useLive(Profile profile)
     const LiveOutcome outcome = co_await m_live.applyLive(profile, LiveSettings::All);
     const qsizetype applied = outcome.applied.size(), failed = outcome.failed.size();
     if (!applied && !failed) co_return QString();
-    co_return " - loaded " + Questions::counted(applied, "live setting") +
+    co_return " - loaded " + counted(applied, "live setting") +
         (failed ? " (" + QString::number(failed) + " couldn't be set)" : QString());
 }
 

@@ -1,8 +1,7 @@
 #include "KestovanApp/Model/Loading/LoadReport.h"
 
 #include "KestovanApp/Model/Base/Questions.h"
-
-using Questions::counted, Questions::quoted;
+#include "KestovanKit/Base/TextRules.h"
 
 QStringList LoadOutcome::problems() const
 {

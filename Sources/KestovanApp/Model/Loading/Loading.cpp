@@ -15,8 +15,7 @@ Backup Backup::at(Mac &mac, const QString &file)
 
 QString loadLabel(const LoadRequest &load)
 {
-    if (const auto *profile = std::get_if<ProfileRef>(&load.source))
-        return Questions::quoted(profile->name);
+    if (const auto *profile = std::get_if<ProfileRef>(&load.source)) return quoted(profile->name);
     if (const auto *backup = std::get_if<Backup>(&load.source)) return backup->name;
     return "the previous preferences";
 }
@@ -74,7 +73,7 @@ QCoro::Task<bool> Loading::isSound(ProfileRef profile)
     if (read.integrityState() != Profile::Integrity::Changed) co_return true;
     const QString display = AppName(m_common.mac).display();
     const Answer answer = co_await m_common.messages.ask(
-        m_scope, {.title = Questions::quoted(read.name) + " may be damaged",
+        m_scope, {.title = quoted(read.name) + " may be damaged",
                   .message = "Its Pro Tools settings were changed outside " + display +
                              ", or the file is damaged. Check them in the window before loading. "
                              "(Saving the profile in " +
@@ -110,8 +109,7 @@ QCoro::Task<How> Loading::accept(LoadRequest load)
     if (load.how && !(load.how == How::Now && isRunning())) co_return *load.how;
     Messages &messages = m_common.messages;
     const QString label = loadLabel(load);
-    const auto what =
-        load.count ? std::optional(Questions::counted(*load.count, "preference")) : std::nullopt;
+    const auto what = load.count ? std::optional(counted(*load.count, "preference")) : std::nullopt;
     if (!isRunning() && load.askFirst &&
         !Questions::yes(co_await messages.ask(m_scope, Questions::load(label, what))))
         co_return How::No;

@@ -35,7 +35,7 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
         outcome = write(profile, load);
     } catch (const Failure &failure) {
         outcome.error = whyNot(failure);
-        messages.showError("Couldn't load " + Questions::quoted(ref.name), *outcome.error);
+        messages.showError("Couldn't load " + quoted(ref.name), *outcome.error);
         co_return outcome;
     }
     if (!load.only) {
@@ -51,7 +51,7 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
         messages.start(m_scope, offerToShow(ref.file, problems), report.status);
     m_surfaces.forgetUndo();
     messages.start(m_scope, m_surfaces.loadEuControl(profile, load.only),
-                   "Couldn't load " + Questions::quoted(profile.name) + "'s EuControl settings");
+                   "Couldn't load " + quoted(profile.name) + "'s EuControl settings");
     co_return outcome;
 }
 
