@@ -196,7 +196,10 @@ private:
             return other.number == number && other.isOption == isOption;
         });
         isOption ? m_desk.flipOption(number) : m_desk.flip(number);
-        const bool isTheirs = standing.key && standing.current == standing.key;
+        // Who agreed to a restart that loads a profile gives up what is changed until then.
+        const Waiting waiting = m_desk.model->loading.waiting();
+        const bool isTheirs = standing.key && standing.current == standing.key &&
+                              !(waiting.load && waiting.restart);
         if (isTheirs)
             m_changes << Change{*standing.key, number, isOption, isFlipped(number, isOption)};
     }
