@@ -5,11 +5,13 @@
 #include <QWidget>
 
 // The studio Mac's screens in small, with the Finder's windows on them. They can be moved by hand,
-// resized at their lower right corner, and closed with a double click; a click shows a tab.
+// resized at their lower right corner, and closed with a double click; a click shows a tab. The
+// list beside it is for the keyboard.
 class FinderDesk : public QWidget {
 public:
     FinderDesk(Studio &studio, QWidget *parent);
-    QSize sizeHint() const override { return {420, 190}; }
+    QSize sizeHint() const override { return {390, 190}; }
+    QList<QRectF> screens() const; // in the Finder's points
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -18,7 +20,6 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
 
 private:
-    QList<QRectF> screens() const; // in the Finder's points
     QTransform toWidget() const;
     QList<std::pair<StudioFinder::Tab, QRectF>> tabs(const StudioFinder::Window &window) const;
     std::optional<StudioFinder::Window> windowAt(const QPointF &place) const;

@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Layout/Pieces.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/FinderLayout.h"
 #include "KestovanKit/Updates/UpdateCheck.h"
 #include "Studio/Samples/MainAppSample.h"
 #include "Studio/StudioSeat.h"
@@ -21,6 +22,7 @@ StudioPanel::StudioPanel(Studio &studio)
         m_following.push_back(program->changed.subscribe(draw));
     for (auto *drives : {&studio.workspace.mounted, &studio.workspace.unmounted})
         m_following.push_back(drives->subscribe(draw));
+    m_following.push_back(studio.finder.changed.subscribe(draw));
     m_following.push_back(studio.seatsChanged.subscribe(draw));
     m_following.push_back(studio.workspace.showsUrl.subscribe(draw));
     set({.parts = {Part(describe(), "panel")}});
@@ -132,8 +134,10 @@ static Group programRow(const QString &name, const QString &state, const QList<A
 {
     Group line =
         row({named(name), Line{.text = state, .tone = Tone::Secondary, .wraps = false}, Space{}});
-    for (const Action &action : actions)
-        line.parts << action;
+    for (Action action : actions) {
+        action.name = name;
+        line.parts << Part(action, action.title);
+    }
     return line;
 }
 
@@ -230,11 +234,55 @@ Part StudioPanel::drive(const QString &name)
     });
 }
 
+// In an order that stays when one comes to the front.
+List StudioPanel::finderTabs()
+{
+    QMap<int, QString> tabs;
+    QStringList front;
+    for (const StudioFinder::Window &window : m_studio.finder.windows()) {
+        for (const StudioFinder::Tab &tab : window.tabs)
+            tabs[tab.id] = tab.name(m_studio.places.startupVolume());
+        if (front.isEmpty()) front << QString::number(window.tabs[window.shown].id);
+    }
+    List list{.name = "Finder windows",
+              .look = List::Dense,
+              .selected = front,
+              .framed = true,
+              .height = 190,
+              .whenEmpty = "No windows",
+              .select =
+                  [this](const QStringList &ids) {
+                      if (!ids.isEmpty()) m_studio.finder.show(ids[0].toInt());
+                  },
+              .menu = [this](const QStringList &ids) { return finderMenu(ids[0].toInt()); }};
+    for (const auto &[id, name] : tabs.asKeyValueRange())
+        list.rows << Row{QString::number(id), {{.lines = {{name}}}}};
+    return list;
+}
+
+QList<Action> StudioPanel::finderMenu(int tab)
+{
+    QList<Action> menu;
+    for (const QRectF &screen : m_desk->screens()) {
+        Action move{.title = menu.isEmpty() ? "Move to" : "Move to the Other Screen"};
+        for (const auto &place : FinderWindowSpec::places) {
+            const QRectF bounds(screen.x() + place.x * screen.width(),
+                                screen.y() + place.y * screen.height(),
+                                place.width * screen.width(), place.height * screen.height());
+            move.submenu << act(
+                place.name, [this, tab, bounds] { m_studio.finder.place(tab, bounds.toRect()); });
+        }
+        menu << move;
+    }
+    return menu << act("Close", [this, tab] { m_studio.finder.close(tab); });
+}
+
 Group StudioPanel::finder()
 {
     m_desk->update(); // a screen may have come or gone
-    return section("Finder", {m_desk, row({act("New Window…", [this] { openFolder(false); }),
-                                           act("New Tab…", [this] { openFolder(true); })})});
+    return section("Finder", {row({m_desk, finderTabs()}),
+                              row({act("New Window…", [this] { openFolder(false); }),
+                                   act("New Tab…", [this] { openFolder(true); })})});
 }
 
 QCoro::Task<> StudioPanel::openFolder(bool asTab)

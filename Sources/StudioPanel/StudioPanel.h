@@ -32,6 +32,8 @@ private:
     QList<Action> preferences();
 
     Group finder();
+    List finderTabs();
+    QList<Action> finderMenu(int tab);
     QCoro::Task<> openFolder(bool asTab);
 
     Action newerVersion();

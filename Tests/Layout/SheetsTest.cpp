@@ -128,7 +128,7 @@ private Q_SLOTS:
         open(sheets, scope, chosen);
         RowList *files = listOf(*sheet(), "Files");
         QTRY_COMPARE(files->rows().rowCount(), 1);
-        files->setFocus();
+        QVERIFY(files->hasFocus());
         press(Qt::Key_Home);
         press(Qt::Key_Down);
         press(Qt::Key_Return); // into the folder

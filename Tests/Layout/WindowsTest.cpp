@@ -6,6 +6,7 @@
 #include <QAccessible>
 #include <QCheckBox>
 #include <QDropEvent>
+#include <QFocusFrame>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
@@ -148,6 +149,26 @@ private Q_SLOTS:
         owned.reset();
         change(state, [](sample::Main &now) { now.changed = true; });
         qApp->setPalette(Theme::light().palette());
+    }
+
+    void theKeyboardsPlaceShowsAfterScrolling()
+    {
+        Pane pane;
+        Group page{.spacing = 300, .scrolls = true};
+        for (int i = 0; i < 5; ++i)
+            page.parts << Action{.title = QString::number(i)};
+        pane.set({.parts = {page}});
+        pane.resize(200, 200);
+        present(pane);
+        titled<QPushButton>(&pane, "0")->setFocus();
+        for (int i = 1; i < 5; ++i) {
+            press(Qt::Key_Tab);
+            auto *button = qobject_cast<QPushButton *>(QApplication::focusWidget());
+            QVERIFY(button);
+            QCOMPARE(button->text(), QString::number(i));
+            const auto *ring = pane.findChild<QFocusFrame *>();
+            QVERIFY(ring && ring->isVisible() && !ring->visibleRegion().isEmpty());
+        }
     }
 
     void whatStandsStillIsPaintedOnce()

@@ -57,7 +57,7 @@ class ScreensTest : public QObject {
         const QWidgetList controls = reachable(front);
         if (controls.isEmpty()) return;
         QVERIFY2(controls.contains(QApplication::focusWidget()), qPrintable(name));
-        const QWidgetList way = round(Qt::Key_Tab, controls.size());
+        QWidgetList way = round(Qt::Key_Tab, controls.size());
         QWidgetList missed = controls;
         for (QWidget *widget : way)
             missed.removeOne(widget);
@@ -66,6 +66,10 @@ class ScreensTest : public QObject {
         QWidgetList back = round(Qt::Key_Backtab, controls.size());
         std::reverse(back.begin() + 1, back.end());
         QVERIFY2(back == way, qPrintable(name + ' ' + told(way) + "\nand back " + told(back)));
+        // A screen reader takes the same way.
+        std::rotate(way.begin(), std::ranges::find(way, controls.first()), way.end());
+        QVERIFY2(way == controls,
+                 qPrintable(name + ' ' + told(way) + "\nbut reads " + told(controls)));
     }
 
     // Whatever can be used says what it is, and can be used from there.
@@ -76,9 +80,13 @@ class ScreensTest : public QObject {
         const QString name = item.text(QAccessible::Name),
                       help = item.text(QAccessible::Description);
         const QString all =
-            QString("%1: “%2” (%3), role %4").arg(screen, name, help).arg(item.role());
+            QString("%1: “%2” (%3), role %4").arg(screen, name, help, QString::number(item.role()));
         QVERIFY2(!(name + help).contains("<span>") && !name.contains(", ,"), qPrintable(all));
         QVERIFY2(help.size() < 90 || !name.contains(help), qPrintable(all));
+        if (item.role() != QAccessible::EditableText) // Qt says its hint twice
+            QVERIFY2(name.isEmpty() || (help != name && !help.startsWith(name + ": ") &&
+                                        !help.startsWith(name + " - ")),
+                     qPrintable(all));
         const QStringList actions =
             item.actionInterface() ? item.actionInterface()->actionNames() : QStringList();
         const bool acts = actions.contains(QAccessibleActionInterface::pressAction()) ||
@@ -107,7 +115,7 @@ private Q_SLOTS:
     }
 
     // At the size in which the window opens.
-    void everyPreferencesNameCanBeReadWhileItIsEdited()
+    void everyPreferenceCanBeReadWhileItIsEdited()
     {
         int names = 0;
         Visit look([&](const QString &screen, QWidget &window) {
@@ -117,8 +125,9 @@ private Q_SLOTS:
                 const QModelIndex index = list.rows().index(row, 0);
                 if (!list.rows().rows()[row].heading.isEmpty()) continue;
                 list.scrollTo(index);
-                const QString name = list.rows().cell(index).lines[0].text;
-                QVERIFY2(Words::in(*list.viewport()).contains(name), qPrintable(name));
+                const QString words = Words::in(*list.viewport());
+                for (const Line &line : list.rows().cell(index).lines)
+                    QVERIFY2(words.contains(line.text), qPrintable(line.text));
                 ++names;
             }
         });

@@ -1,6 +1,7 @@
 #include "StudioPanel/StudioPanel.h"
 
 #include "Fixtures/TestStudio.h"
+#include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 #include "Studio/FurnishedStudio.h"
 #include "Studio/Samples/MainAppSample.h"
@@ -68,6 +69,30 @@ private Q_SLOTS:
         desk.press("Quit");
         desk.press("Don't Save");
         QCOMPARE(desk.proTools.pid(), 0);
+    }
+
+    void arrangesFinderWindowsByKeys()
+    {
+        Desk desk;
+        for (const char *folder : {"/Users/anna/Documents", "/Users/anna/Downloads"})
+            desk.finder.open(folder);
+        desk.settle();
+        const auto front = [&] { return desk.finder.windows().first(); };
+        desk.panel->activateWindow();
+        listOf(*desk.panel, "Finder windows")->setFocus();
+        ::press(Qt::Key_Home);
+        desk.settle();
+        QCOMPARE(front().tabs[0].folder, "/Users/anna/Documents");
+        ::press(Qt::Key_Down, Qt::AltModifier);
+        for (const auto key : {Qt::Key_Down, Qt::Key_Right, Qt::Key_Return})
+            ::press(key);
+        desk.settle();
+        const QSize half = desk.screens.screens[0].frame.size().toSize() / 2;
+        QCOMPARE(front().bounds, QRect(QPoint(), half));
+        ::press(Qt::Key_Down, Qt::AltModifier);
+        ::press(Qt::Key_Up);
+        ::press(Qt::Key_Return);
+        QCOMPARE(desk.finder.windows().size(), 1);
     }
 
     void changesThisMac()

@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/Button.h"
 
+#include "KestovanApp/Layout/DrawnItems.h"
 #include "KestovanApp/Layout/LineView.h"
 #include "KestovanApp/Layout/Menus.h"
 #include "KestovanApp/Layout/Popover.h"
@@ -43,7 +44,7 @@ public:
                                                                 : Theme::Text::Body));
         this->setText(symbolOnly ? QString() : QString(action.title).replace(u'&', "&&"));
         this->setAccessibleName((action.name + ' ' + action.title).trimmed());
-        this->setAccessibleDescription(action.help);
+        this->setAccessibleDescription(helpBeside(action.title, action.help));
         this->setIcon(symbol(action.symbol, action.look == Action::Main ? Tone::Accent
                                             : symbolOnly                ? Tone::Secondary
                                                                         : Tone::Normal));

@@ -3,6 +3,7 @@
 #include <QAccessibleWidget>
 #include <QHash>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QWidget>
 
 namespace {
@@ -150,6 +151,15 @@ QAccessibleInterface *make(const QString &, QObject *object)
 }
 
 } // namespace
+
+QString helpBeside(QString name, const QString &help)
+{
+    if (name.endsWith(u'…')) name.chop(1);
+    if (name.isEmpty() || !help.startsWith(name)) return help;
+    static const QRegularExpression joint("^($|: | - |\\n| (?=\\())");
+    const auto found = joint.match(help.sliced(name.size()));
+    return found.hasMatch() ? help.sliced(name.size() + found.capturedLength()) : help;
+}
 
 DrawnItems::DrawnItems()
 {

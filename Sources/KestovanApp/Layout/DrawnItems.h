@@ -5,6 +5,9 @@
 #include <QRect>
 #include <functional>
 
+// A tool tip, without the name that it begins with: a screen reader has said that already.
+QString helpBeside(QString name, const QString &help);
+
 // One thing that a widget draws itself, as a screen reader is told of it.
 struct DrawnItem {
     QString name, help = {}, value = {};

@@ -156,9 +156,7 @@ void LineView::paintEvent(QPaintEvent *event)
         const QRect place = contentsRect();
         painter.setPen(palette().color(QPalette::WindowText));
         painter.drawText(place, int(alignment()) | Qt::TextSingleLine,
-                         fontMetrics().elidedText(m_now.text,
-                                                  m_now.keepsEnd ? Qt::ElideLeft : Qt::ElideRight,
-                                                  place.width()));
+                         fontMetrics().elidedText(m_now.text, Qt::ElideRight, place.width()));
     }
     const int size = symbolSize();
     if (!size) return;

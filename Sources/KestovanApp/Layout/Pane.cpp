@@ -45,7 +45,8 @@ public:
         }
         setCurrentIndex(segments.chosen);
         setAccessibleName(segments.name);
-        setAccessibleDescription(segments.help);
+        // Qt says the chosen title in place of the name.
+        setAccessibleDescription((QStringList{segments.name} << segments.help).join(' ').trimmed());
         m_setting = false;
     }
 
@@ -76,8 +77,7 @@ public:
         viewport()->setAutoFillBackground(false);
         m_pane.setAutoFillBackground(false);
         setFocusPolicy(Qt::NoFocus);
-        connect(verticalScrollBar(), &QScrollBar::rangeChanged, this,
-                [this](int, int most) { setFocusPolicy(most > 0 ? Qt::TabFocus : Qt::NoFocus); });
+        connect(verticalScrollBar(), &QScrollBar::rangeChanged, this, &ScrollingPane::takeKeys);
     }
     ~ScrollingPane() override { takeWidget(); }
     void set(Group group)
@@ -85,9 +85,17 @@ public:
         if (group.width) setFixedWidth(group.width);
         group.width = 0;
         m_pane.set(group);
+        takeKeys();
     }
 
 private:
+    // Where there is nothing but text; else it scrolls with what has the keyboard.
+    void takeKeys()
+    {
+        const bool scrolls = verticalScrollBar()->maximum() > 0;
+        setFocusPolicy(scrolls && m_pane.inOrder().isEmpty() ? Qt::TabFocus : Qt::NoFocus);
+    }
+
     Pane m_pane;
 };
 
@@ -266,7 +274,8 @@ void Pane::set(const Group &group)
             delete item;
         for (; i < views.size(); ++i) {
             layout()->addWidget(views[i]);
-            views[i]->show(); // else a turn later
+            views[i]->show();  // else a turn later
+            views[i]->raise(); // a screen reader goes by age
         }
         m_moved = true;
     }
@@ -285,11 +294,12 @@ void Pane::remove(QWidget *view, bool own)
     view->deleteLater(); // it may be the button that is being pressed
 }
 
-// Qt's Tab key goes by age, people by place. The outermost pane knows all places.
+// Qt's Tab key goes by age, people by place. The outermost pane of a window knows all places.
 void Pane::orderTabs()
 {
     Pane *outermost = this;
-    for (QWidget *around = parentWidget(); around; around = around->parentWidget())
+    for (QWidget *around = this; around;
+         around = around->isWindow() ? nullptr : around->parentWidget())
         if (auto *pane = dynamic_cast<Pane *>(around)) outermost = pane;
     m_moved = false;
     outermost->m_moved = true;
@@ -339,7 +349,7 @@ void Pane::focusFirst()
     for (QWidget *view : inOrder()) {
         QWidget *widget = view->focusProxy() ? view->focusProxy() : view;
         if (!field) field = qobject_cast<QLineEdit *>(widget);
-        if (!list) list = qobject_cast<QAbstractItemView *>(widget);
+        if (auto *one = qobject_cast<QAbstractItemView *>(widget)) list = one;
         const auto *push = qobject_cast<QPushButton *>(widget);
         if (!button && push && push->isDefault()) button = widget;
     }

@@ -16,8 +16,10 @@ public:
     QSize fitting(int width) const;
     // Parts that scroll are as high as what is in them, up to so much.
     void fitScrolling(int width, int most);
-    // The first field, else the first list, else the default button.
+    // The first field, else the last list (others lead to it), else the default button.
     void focusFirst();
+    // What can take the keyboard, as one reads.
+    QWidgetList inOrder() const;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
@@ -31,7 +33,6 @@ private:
     void prepareLayout();
     void remove(QWidget *view, bool own);
     void orderTabs();
-    QWidgetList inOrder() const;
 
     Group m_now;
     QMap<QString, QWidget *> m_views;

@@ -63,7 +63,6 @@ struct Line {
     bool centred = false;
     bool trailing = false; // at the far edge
     bool wraps = true;     // else it ends in an ellipsis
-    bool keepsEnd = false; // or begins with one
     bool struck = false;
     QString help = {};
     int keeps = 60;          // so much, when room lacks

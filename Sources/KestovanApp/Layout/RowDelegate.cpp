@@ -71,15 +71,29 @@ QRectF middle(const QRect &in, double x, int size)
     return {x, double(top), double(size), double(size)};
 }
 
+int notesWidth(const Cell &cell)
+{
+    int width = 0;
+    for (const Line &line : cell.lines.mid(1))
+        width = qMax(width, advance(line.text, Theme::Text::Secondary) + 1 +
+                                (line.symbol.isEmpty() ? 0 : 15));
+    return width;
+}
+
+// What stands at the trailing edge goes below a title, and above notes, that need its room.
+struct Storeys {
+    bool belowTitle = false, aboveNotes = false;
+};
+
 // Where the parts of a cell lie. Its title comes first: words at the trailing edge take what it
-// leaves; where not even their least fits beside it, all can stand below.
+// leaves, down to their least.
 struct Places {
     QRect inside, tick, number, title, notes;
     double swatch = 0, icon = 0;
     QList<QRect> trailing;
-    bool fits = true; // beside the title
+    Storeys needed;
 
-    Places(const QStyleOptionViewItem &option, const Cell &cell, bool below = false)
+    Places(const QStyleOptionViewItem &option, const Cell &cell, Storeys storeys = {})
     {
         // A table's columns are closer than a list's edges.
         const bool alone = option.viewItemPosition == QStyleOptionViewItem::Invalid ||
@@ -99,7 +113,10 @@ struct Places {
         const int room = inside.right() + 1 - left, wanted = titleWidth(cell);
         QList<int> widths = widthsOf(cell, room - wanted);
         const int beside = std::accumulate(widths.begin(), widths.end(), 0);
-        fits = widths.isEmpty() || wanted + beside <= room;
+        const int notesRoom = room - beside;
+        needed = {wanted > notesRoom && !widths.isEmpty(),
+                  notesWidth(cell) > notesRoom && !widths.isEmpty()};
+        const auto [below, above] = storeys;
         if (below) widths = widthsOf(cell, room);
         QRect band = inside;
         int notesHeight = 0;
@@ -108,6 +125,9 @@ struct Places {
         const int height = notesHeight + lineHeight(0);
         const int top = below ? inside.top() + 5 : inside.top() + (inside.height() - height) / 2;
         if (below) band.setTop(top + lineHeight(0));
+        if (above)
+            band = {band.left(), below ? band.top() : top, band.width(),
+                    below ? 24 : lineHeight(0)};
         int right = inside.right() + 1;
         trailing.resize(widths.size());
         for (qsizetype i = widths.size() - 1; i >= 0; --i) {
@@ -116,8 +136,11 @@ struct Places {
             trailing[i] = {right + gap, band.top(), widths[i] - gap, band.height()};
         }
         title = {left, top, (below ? inside.right() + 1 : right) - left, lineHeight(0)};
-        notes = {left, below ? band.center().y() - notesHeight / 2 : title.bottom() + 1,
-                 right - left, notesHeight};
+        notes = {left,
+                 above   ? band.bottom() + 1
+                 : below ? band.center().y() - notesHeight / 2
+                         : title.bottom() + 1,
+                 (above ? inside.right() + 1 : right) - left, notesHeight};
     }
     // Nothing where there is none; a little beside it counts.
     const Cell::Mark *mark(const Cell &cell, const QPoint &at) const
@@ -213,27 +236,31 @@ void drawTrailing(QPainter *painter, const Trailing &part, QRect place,
         drawSymbol(painter, part.symbol, middle(place, left, size), colour);
         return;
     }
-    if (part.menu) {
-        drawSymbol(painter, "chevron.up.chevron.down", middle(place, place.right() - 14, 10),
-                   part.enabled ? ink(Tone::Secondary) : colour);
-        place.setRight(place.right() - 20);
-    }
     painter->setFont(Theme::font(part.menu ? Theme::Text::Callout : part.size));
+    if (part.menu) {
+        int arrows = place.right() - 14;
+        if (part.align == Qt::AlignLeft)
+            arrows = qMin(arrows,
+                          place.left() + painter->fontMetrics().horizontalAdvance(part.text) + 6);
+        drawSymbol(painter, "chevron.up.chevron.down", middle(place, arrows, 10),
+                   part.enabled ? ink(Tone::Secondary) : colour);
+        place.setRight(arrows - 6);
+    }
     painter->setPen(colour);
-    painter->drawText(place, int(part.menu ? Qt::AlignRight : part.align) | Qt::AlignVCenter,
+    painter->drawText(place, int(part.align) | Qt::AlignVCenter,
                       painter->fontMetrics().elidedText(part.text, Qt::ElideRight, place.width()));
 }
 
-} // namespace
-
-// Elsewhere names are cut off instead.
-bool RowDelegate::hasTwoStoreys(const Row &row) const
+// Only there: elsewhere words are cut off instead.
+Storeys storeysOf(const RowDelegate &list, const Row &row)
 {
-    if (look != List::Lined || row.cells.isEmpty()) return false;
+    if (list.look != List::Lined || row.cells.isEmpty()) return {};
     QStyleOptionViewItem option;
-    option.rect = {0, 0, width, 0};
-    return !Places(option, row.cells[0]).fits;
+    option.rect = {0, 0, list.width, 0};
+    return Places(option, row.cells[0]).needed;
 }
+
+} // namespace
 
 int RowDelegate::height(const Row &row) const
 {
@@ -241,7 +268,8 @@ int RowDelegate::height(const Row &row) const
     qsizetype lines = qMax(1, row.lines);
     for (const Cell &cell : row.cells)
         lines = qMax(lines, cell.lines.size());
-    if (hasTwoStoreys(row)) return 48 + 16 * int(qMax(lines, 2) - 2);
+    if (const auto [below, above] = storeysOf(*this, row); below)
+        return 48 + 16 * int(qMax(lines, 2) - (above ? 1 : 2));
     if (lines == 1) return look == List::Dense ? 28 : 32;
     return 16 * int(lines + 1);
 }
@@ -259,7 +287,7 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
     const Theme &theme = Theme::of();
     QStyleOptionViewItem option = given;
     const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
-    const Places places(option, cell, hasTwoStoreys(modelOf(index).row(index)));
+    const Places places(option, cell, storeysOf(*this, modelOf(index).row(index)));
     painter->save();
     if (!row.heading.isEmpty()) {
         drawHeading(painter, places.inside, row);
@@ -374,7 +402,7 @@ QRect RowDelegate::placeOf(qsizetype trailing, const QModelIndex &index, const Q
 {
     QStyleOptionViewItem option;
     option.rect = row;
-    return Places(option, modelOf(index).cell(index), hasTwoStoreys(modelOf(index).row(index)))
+    return Places(option, modelOf(index).cell(index), storeysOf(*this, modelOf(index).row(index)))
         .trailing.value(trailing);
 }
 
@@ -392,7 +420,7 @@ bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
     const auto *mouse = static_cast<QMouseEvent *>(event);
     if (mouse->button() != Qt::LeftButton) return false;
     const QPoint at = mouse->position().toPoint();
-    const Places places(option, cell, hasTwoStoreys(modelOf(index).row(index)));
+    const Places places(option, cell, storeysOf(*this, modelOf(index).row(index)));
     if (canTick && places.tick.adjusted(-6, -6, 4, 6).contains(at)) {
         tick(index);
         return true;
@@ -415,11 +443,15 @@ bool RowDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view,
 {
     if (event->type() == QEvent::ToolTip && index.isValid()) {
         const Cell cell = modelOf(index).cell(index);
-        const Places places(option, cell, hasTwoStoreys(modelOf(index).row(index)));
+        const Places places(option, cell, storeysOf(*this, modelOf(index).row(index)));
         const Cell::Mark *mark = places.mark(cell, event->pos());
         QString help = mark ? mark->help : QString();
-        for (qsizetype i = 0; i < cell.trailing.size(); ++i)
-            if (places.trailing[i].contains(event->pos())) help = cell.trailing[i].help;
+        for (qsizetype i = 0; i < cell.trailing.size(); ++i) {
+            const Trailing &part = cell.trailing[i];
+            if (!places.trailing[i].contains(event->pos())) continue;
+            const bool isCut = advance(part.text, part.size) > places.trailing[i].width();
+            help = part.help.isEmpty() && isCut ? part.text : part.help;
+        }
         if (!help.isEmpty()) {
             QToolTip::showText(event->globalPos(), "<span>" + help.toHtmlEscaped() + "</span>",
                                view);
@@ -441,7 +473,8 @@ void RowDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewIt
                                        const QModelIndex &index) const
 {
     const QRect lines =
-        Places(option, modelOf(index).cell(index), hasTwoStoreys(modelOf(index).row(index))).title;
+        Places(option, modelOf(index).cell(index), storeysOf(*this, modelOf(index).row(index)))
+            .title;
     editor->setGeometry(lines.left() - 2 * Theme::step, option.rect.center().y() - 13,
                         lines.width() + 2 * Theme::step, Theme::control);
 }

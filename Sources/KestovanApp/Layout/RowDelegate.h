@@ -31,7 +31,6 @@ public:
     QRect placeOf(qsizetype trailing, const QModelIndex &index, const QRect &row) const;
 
 private:
-    bool hasTwoStoreys(const Row &row) const;
     void drawLines(QPainter *painter, const Cell &cell, const std::pair<QRect, QRect> &where,
                    bool bright, const std::function<QColor(Tone)> &ink) const;
 };

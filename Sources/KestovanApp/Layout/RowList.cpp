@@ -165,10 +165,7 @@ void RowList::sortBy(int column)
 void RowList::arrange()
 {
     m_arranging = true;
-    // The row at the top stays where it is when others come or go above it.
-    const QPersistentModelIndex top = indexAt({0, 0});
-    const int offset = visualRect(top).top();
-    const bool scrolled = verticalScrollBar()->value() > 0;
+    const Place place = this->place();
     QSet<QString> before; // chosen
     for (const QModelIndex &row : selectionModel()->selectedRows())
         before << m_model.row(row).id;
@@ -179,11 +176,28 @@ void RowList::arrange()
 
     measure();
     select(before);
-    executeDelayedItemsLayout();
-    if (scrolled && top.isValid())
-        verticalScrollBar()->setValue(verticalScrollBar()->value() + visualRect(top).top() -
-                                      offset);
+    goBackTo(place);
     m_arranging = false;
+}
+
+// What one looks at stays where it is when rows come, go or grow above it: the keyboard's row, or
+// the one at the top.
+RowList::Place RowList::place() const
+{
+    if (!verticalScrollBar()->value()) return {};
+    const QRect current = visualRect(currentIndex());
+    const QModelIndex row = viewport()->rect().contains(current) && current.isValid()
+                                ? currentIndex()
+                                : indexAt({0, 0});
+    return {row, visualRect(row).top()};
+}
+
+void RowList::goBackTo(const Place &place)
+{
+    executeDelayedItemsLayout();
+    if (!place.row.isValid()) return;
+    QScrollBar *bar = verticalScrollBar();
+    bar->setValue(bar->value() + visualRect(place.row).top() - place.offset);
 }
 
 // Else each of thousands is measured by Qt.
@@ -201,10 +215,12 @@ void RowList::measure()
 
 void RowList::resizeEvent(QResizeEvent *event)
 {
+    const Place place = this->place();
     QTreeView::resizeEvent(event);
     if (m_now.look != List::Lined || m_delegate.width == viewport()->width()) return;
     measure();
     scheduleDelayedItemsLayout(); // names may need a line more, or less
+    goBackTo(place);
 }
 
 // The keyboard follows what was chosen anew, and stays where something was given up.

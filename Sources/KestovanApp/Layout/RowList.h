@@ -33,6 +33,12 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
+    struct Place {
+        QPersistentModelIndex row;
+        int offset = 0;
+    };
+    Place place() const;
+    void goBackTo(const Place &place);
     void arrange();
     void measure();
     QModelIndexList inSight() const;

@@ -13,7 +13,7 @@ namespace {
 QString told(const Trailing &part)
 {
     if (part.checked) return *part.checked ? "on" : "off";
-    return part.text;
+    return part.run ? QString() : part.text; // a button's words are its name
 }
 
 // All that can be seen in it. The names of buttons come with them.
@@ -117,7 +117,8 @@ DrawnItem RowList::item(int number)
     const Cell cell = m_model.cell(index);
     item.name = wordsOf(cell).join(", ");
     if (index.column()) item.name.prepend(m_now.columns[index.column()].title + ": ");
-    item.help = cell.help.isEmpty() ? row.help : cell.help;
+    item.help = helpBeside(cell.lines.isEmpty() ? QString() : cell.lines[0].text,
+                           cell.help.isEmpty() ? row.help : cell.help);
     if (!row.selectable) {
         item.role = QAccessible::StaticText;
         return item;

@@ -8,6 +8,7 @@
 #include <QFocusFrame>
 #include <QLineEdit>
 #include <QMenu>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QStyleOption>
 #include <QTabBar>
@@ -210,13 +211,16 @@ bool Style::event(QEvent *event)
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
         delete m_ring;
         QWidget *widget = QApplication::focusWidget();
-        const bool control =
-            qobject_cast<QAbstractButton *>(widget) || qobject_cast<QTabBar *>(widget);
+        const bool control = qobject_cast<QAbstractButton *>(widget) ||
+                             qobject_cast<QTabBar *>(widget) || qobject_cast<QScrollArea *>(widget);
         if (event->type() == QEvent::FocusIn && widget &&
             (qobject_cast<QLineEdit *>(widget) ||
              (control && widget->window()->testAttribute(Qt::WA_KeyboardFocusChange)))) {
             m_ring = new QFocusFrame(widget);
-            m_ring->setWidget(widget);
+            // Once what scrolls has brought it into view: before, there'd be no ring.
+            QMetaObject::invokeMethod(
+                m_ring, [ring = m_ring.data(), widget] { ring->setWidget(widget); },
+                Qt::QueuedConnection);
         }
     }
     return QProxyStyle::event(event);

@@ -6,18 +6,26 @@ using S6Editor::Mode;
 
 namespace {
 
-QString subtitleOf(const ConsoleEditor &editor)
+// Whether all is saved can be read at any width.
+Group subtitleOf(const ConsoleEditor &editor)
 {
-    if (const auto underway = editor.underway.now()) return *underway;
+    const auto line = [](const QString &text, int keeps = 60) {
+        return Line{
+            .text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary, .keeps = keeps};
+    };
+    if (const auto underway = editor.underway.now()) return row({line(*underway)});
     const S6EditorModel &document = editor.document;
     const auto &session = document.session();
-    if (!session) return "Nothing is written until you press Save to Session";
+    if (!session) return row({line("Nothing is written until you press Save to Session")});
     const S6::Surface &surface = document.document().surface;
-    return session->host.value_or("S6") + " · system " +
-           (session->system.isEmpty() ? "unknown" : session->system) + " · " +
-           QString::number(surface.layouts.size()) + " layouts · " +
-           QString::number(surface.locks.size()) + " locked faders · " +
-           (document.changed() ? "not saved yet" : "as saved in " + session->name());
+    const QString holds = session->host.value_or("S6") + " · system " +
+                          (session->system.isEmpty() ? "unknown" : session->system) + " · " +
+                          QString::number(surface.layouts.size()) + " layouts · " +
+                          QString::number(surface.locks.size()) + " locked faders";
+    return row(
+        {line(holds, 20),
+         line(document.changed() ? "· not saved yet" : "· as saved in " + session->name(), 80)},
+        3);
 }
 
 Action panelButton(ConsoleEditor &editor, bool ConsolePanels::*panel, const QString &symbol,
@@ -76,10 +84,6 @@ Group consoleToolbar(ConsoleEditor &editor)
     const bool open = document.session() != nullptr;
     const Line title{.text = open ? document.sessionName() : "S4/S6 Layouts & Locked Faders",
                      .size = Theme::Text::Strong};
-    const Line subtitle{.text = subtitleOf(editor),
-                        .tone = Tone::Secondary,
-                        .size = Theme::Text::Secondary,
-                        .keepsEnd = open}; // whether all is saved
     QList<Part> parts{
         Part(panelButton(editor, &ConsolePanels::tracks, "sidebar.left", "tracks"), "tracks")};
     if (open)
@@ -88,7 +92,8 @@ Group consoleToolbar(ConsoleEditor &editor)
                              .menu = [&editor] { return sessionEntries(editor); }},
                       "session")
               << Space{2 * Theme::step};
-    parts << Part(Group{.parts = {Part(title, "title"), Part(subtitle, "subtitle")}, .spacing = 1},
+    parts << Part(Group{.parts = {Part(title, "title"), Part(subtitleOf(editor), "subtitle")},
+                        .spacing = 1},
                   "names")
           << Space{};
     if (!open) return bar(parts);

@@ -220,6 +220,7 @@ Trailing Tab::picker(const QString &name, int width, const QStringList &titles, 
     };
     return {.text = titles.value(chosen),
             .width = width,
+            .align = Qt::AlignRight,
             .menu = Handler<QList<Action>()>(menu),
             .name = name,
             .enabled = !m_now.locked};

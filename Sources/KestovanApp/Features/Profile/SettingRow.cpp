@@ -98,6 +98,7 @@ Trailing SettingRows::recallPicker(const Setting &setting) const
     if (own) help = "This profile's own choice. Room Settings default: " + recallTitles[int(room)];
     return {.text = recallTitles[now],
             .width = recallWidth,
+            .align = Qt::AlignRight,
             .menu = Handler<QList<Action>()>([=] { return choices(recallTitles, now, choose); }),
             .name = "When Loading",
             .help = locked.value_or(help),
