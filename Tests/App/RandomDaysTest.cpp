@@ -141,6 +141,7 @@ private:
         if (chance(6))
             return {{"a drive comes or goes", [this] { plugOrUnplug(); }},
                     {"somebody logs in", [this] { logIn(); }},
+                    {"Kestovan starts again", [this] { startAgain(); }},
                     {"signs out", [&model] { model.run(model.signOut(), "Sign out"); }},
                     {"takes the load back", [&model] { model.undo(); }},
                     {"gives up waiting", [&model] { model.proTools.cancelTransportWaits(); }},
@@ -198,8 +199,8 @@ private:
         isOption ? m_desk.flipOption(number) : m_desk.flip(number);
         // Who agreed to a restart that loads a profile gives up what is changed until then.
         const Waiting waiting = m_desk.model->loading.waiting();
-        const bool isTheirs = standing.key && standing.current == standing.key &&
-                              !(waiting.load && waiting.restart);
+        const bool isTheirs =
+            standing.key && standing.current == standing.key && !(waiting.load && waiting.restart);
         if (isTheirs)
             m_changes << Change{*standing.key, number, isOption, isFlipped(number, isOption)};
     }
@@ -253,6 +254,19 @@ private:
         m_accepted.clear();
         m_changes.clear(); // and whatever was still asked
         m_desk.studio.system.login = m_desk.studio.clock.now();
+        m_desk.startProgram();
+    }
+
+    // In the middle of anything. Who works in their own session is still known.
+    void startAgain()
+    {
+        listen();
+        m_accepted.clear();
+        const Standing standing = m_desk.model->signedIn.now();
+        const bool isInOwn = standing.key && standing.current == standing.key &&
+                             m_desk.studio.proTools.state() == StudioProgram::State::Running;
+        m_changes.removeIf(
+            [&](const Change &change) { return !isInOwn || change.who != *standing.key; });
         m_desk.startProgram();
     }
 

@@ -56,6 +56,7 @@ private Q_SLOTS:
         row("chooses another", leaves, [](Desk &desk) {
             desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
         });
+        row("Kestovan starts again", quits, [](Desk &desk) { desk.startProgram(); });
         row("signs out", leaves, [](Desk &desk) { desk.studio.await(desk.model->signOut()); });
     }
     void areOffered()

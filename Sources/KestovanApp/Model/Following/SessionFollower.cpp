@@ -339,6 +339,8 @@ QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision
             co_await createProfile(session, decision.marker, report);
         co_return;
     }
+    // They may have begun before the marker could be read.
+    if (before && sameIgnoringCase(*before, decision.marker)) m_changes.works(*profile);
     report.live = liveNote(co_await m_changes.loadLive(*profile));
     if (isStill(session) && m_common.settings.profileOverridesSession.value())
         report.session = co_await m_window.applySessionStoredPrefs(profile->profile);

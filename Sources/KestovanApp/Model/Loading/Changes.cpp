@@ -73,8 +73,11 @@ QCoro::Task<> Changes::noteLive()
     co_await m_live.refreshLive();
     if (!isThere(then)) co_return;
     Person &person = m_people.last();
-    for (const QString &id : m_live.liveDifferences(latest(person.profile).profile))
-        if (m_live.setting(id)->scope != u"session") person.live[id] = *m_live.now().current(id);
+    for (const QString &id : m_live.liveDifferences(latest(person.profile).profile)) {
+        const QString now = *m_live.now().current(id);
+        const bool isOlder = !person.loaded && m_started->options.value(id, now) == now;
+        if (!isOlder && m_live.setting(id)->scope != u"session") person.live[id] = now;
+    }
 }
 
 QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::Which which)
@@ -88,7 +91,7 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
         m_people.last().live.clear();
     else
         co_await noteLive();
-    comes(profile);
+    comes(profile).loaded = true;
     if (!profile.profile.live || profile.profile.live->isEmpty()) co_return LiveCounts();
     co_return LiveCounts::of(co_await m_live.applyLive(profile.profile, which));
 }

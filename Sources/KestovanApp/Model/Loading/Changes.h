@@ -45,10 +45,11 @@ public:
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
-    // Somebody whose live settings Pro Tools was given in this run.
+    // Somebody who was there in this run of Pro Tools.
     struct Person {
         StoredProfile profile;
         bool works = false;
+        bool loaded = false;         // their live settings
         QMap<QString, QString> live; // changed, and replaced since
     };
     Person &comes(const StoredProfile &profile);
