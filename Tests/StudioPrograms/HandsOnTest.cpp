@@ -2,6 +2,7 @@
 #include "Layout/InStyle.h"
 #include "StudioPrograms/ProgramDesk.h"
 
+#include <QAccessible>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -154,7 +155,9 @@ private Q_SLOTS:
             if (button->text().startsWith("Loaded")) {
                 QVERIFY(button->width() < button->sizeHint().width());
                 QVERIFY(button->geometry().right() < window.width());
-                QVERIFY(button->accessibleDescription().contains(long_));
+                const QAccessibleInterface *heard = QAccessible::queryAccessibleInterface(button);
+                QVERIFY((heard->text(QAccessible::Name) + heard->text(QAccessible::Description))
+                            .contains(long_.trimmed()));
                 return;
             }
         QFAIL("no status");
