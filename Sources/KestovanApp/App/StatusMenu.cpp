@@ -155,7 +155,7 @@ QList<Action> currentProfile(AppModel &model)
                       .run = [&model] { model.undo(); },
                       .enabled = model.canUndo()}
             << Action{.title = "Switch Profile", .submenu = switchMenu(model, current)};
-    const auto stored = current ? model.library.storedProfile(*current) : std::nullopt;
+    const auto stored = model.library.storedProfile(current);
     if (stored && stored->profile.finder && stored->profile.finder->hasWork())
         actions << Action{
             .title = "Arrange Finder Windows", .run = [&model, profile = stored->profile] {
@@ -179,7 +179,7 @@ std::optional<QString> changeNote(const AppModel &model)
     if (isRoom(current)) return "The Room Default is changed in Settings › Profiles";
     if (!model.settings.watchSessions.value())
         return "Passive: profiles are only loaded, never changed";
-    const auto stored = current ? model.library.storedProfile(*current) : std::nullopt;
+    const auto stored = model.library.storedProfile(current);
     if (stored && model.signedIn.locked(stored->ref()))
         return "🔒 Locked – open its session or Load Key Session";
     return {};
@@ -328,8 +328,7 @@ QList<Action> statusMenu(AppModel &model)
          << opening(model, "Plug-ins & Rigs…", Window::Plugins)
          << opening(model, "SoundFlow…", Window::Scripts) << divider
          << Action{.title = "Open " + display + " Window", .run = [&model, current] {
-                       const auto stored =
-                           current ? model.library.storedProfile(*current) : std::nullopt;
+                       const auto stored = model.library.storedProfile(current);
                        if (stored) model.library.select(stored->file);
                        model.showing.open(Window::Main);
                    }};

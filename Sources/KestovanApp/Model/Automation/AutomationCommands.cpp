@@ -8,8 +8,7 @@
 
 std::optional<StoredProfile> Automation::currentProfile() const
 {
-    const auto name = m_signedIn.now().current;
-    return name ? m_library.storedProfile(*name) : std::nullopt;
+    return m_library.storedProfile(m_signedIn.now().current);
 }
 
 QStringList Automation::scriptProfileNames() const
@@ -55,7 +54,7 @@ ScriptResult Automation::scriptStatus() const
     const Standing standing = m_signedIn.now();
     const auto stored = currentProfile();
     const auto name = stored ? std::optional(stored->profile.name) : standing.current;
-    const auto key = standing.key ? m_library.storedProfile(*standing.key) : std::nullopt;
+    const auto key = m_library.storedProfile(standing.key);
     const bool running = m_common.proTools.now().running;
 
     QString message = "No profile loaded";

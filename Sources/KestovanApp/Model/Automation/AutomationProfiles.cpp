@@ -82,7 +82,7 @@ std::optional<StoredProfile> Automation::scriptPicked(const ScriptCommand &comma
 std::optional<StoredProfile> Automation::wanted(const ScriptCommand &command) const
 {
     if (const auto picked = scriptPicked(command)) return picked;
-    return command.profile ? m_library.storedProfile(*command.profile) : std::nullopt;
+    return m_library.storedProfile(command.profile);
 }
 
 QCoro::Task<ScriptResult> Automation::scriptLoad(ScriptCommand command)
@@ -143,7 +143,7 @@ void Automation::arrangeFinder(const Profile &profile)
 ScriptResult Automation::scriptFinder(const ScriptCommand &command)
 {
     const auto name = command.profile ? command.profile : m_signedIn.now().current;
-    const auto found = name ? m_library.storedProfile(*name) : std::nullopt;
+    const auto found = m_library.storedProfile(name);
     if (!found)
         return {false, command.profile ? "No profile named “" + *command.profile + "”"
                                        : QString("No profile loaded")};

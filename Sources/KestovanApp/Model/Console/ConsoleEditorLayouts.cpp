@@ -59,8 +59,7 @@ QCoro::Task<> ConsoleEditor::exportLayouts()
 
 std::optional<StoredProfile> ConsoleEditor::currentProfile() const
 {
-    const auto name = common.settings.currentProfileName.value();
-    return name ? library.storedProfile(*name) : std::nullopt;
+    return library.storedProfile(common.settings.currentProfileName.value());
 }
 
 QCoro::Task<> ConsoleEditor::addToProfile(bool all)

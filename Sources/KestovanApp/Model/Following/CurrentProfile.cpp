@@ -148,7 +148,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile()
         co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
     if (turn != Turn::Go) co_return;
     const auto name = m_signedIn.now().current;
-    const auto stored = name ? m_library.storedProfile(*name) : std::nullopt;
+    const auto stored = m_library.storedProfile(name);
     if (!stored) {
         if (name)
             m_common.messages.showError(quoted(*name) + " isn't there",

@@ -114,8 +114,7 @@ QCoro::Task<> RoomDefault::handleLogin()
         co_await signOut();
         co_return;
     }
-    const auto current = m_signedIn.now().current;
-    const auto stored = current ? m_library.storedProfile(*current) : std::nullopt;
+    const auto stored = m_library.storedProfile(m_signedIn.now().current);
     if (stored && stored->profile.live)
         co_await m_live.applyLive(stored->profile, LiveSettings::OnlyMac);
 }

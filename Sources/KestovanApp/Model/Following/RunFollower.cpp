@@ -63,8 +63,7 @@ QCoro::Task<> RunFollower::proToolsLaunched()
 
 void RunFollower::checkPrefsAtLaunch()
 {
-    const auto current = m_signedIn.now().current;
-    const auto profile = current ? m_library.storedProfile(*current) : std::nullopt;
+    const auto profile = m_library.storedProfile(m_signedIn.now().current);
     if (!profile || !m_common.settings.watchSessions.value()) return;
     const int count = m_current.watchProfile(*profile, Because::Loaded);
     if (count)

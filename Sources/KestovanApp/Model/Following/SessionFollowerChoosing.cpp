@@ -8,7 +8,7 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
     if (turn != Turn::Go) co_return;
     const Run run = m_common.proTools.now();
     const auto followed = m_now.value();
-    const auto stored = name ? m_library.storedProfile(*name) : std::nullopt;
+    const auto stored = m_library.storedProfile(name);
     if (stored && run.running) m_prefs.reload();
     const int differences = stored ? m_prefs.compare()->toLoad(stored->profile) : 0;
     const Choosing meaning =

@@ -42,10 +42,11 @@ std::optional<StoredProfile> Library::at(const QString &file) const
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
-std::optional<StoredProfile> Library::storedProfile(const QString &name) const
+std::optional<StoredProfile> Library::storedProfile(const std::optional<QString> &name) const
 {
+    if (!name) return {};
     const Listed &now = m_listed.value();
-    const auto copy = now.inUse.constFind(nameKey(name));
+    const auto copy = now.inUse.constFind(nameKey(*name));
     return copy == now.inUse.constEnd() ? std::nullopt : std::optional(now.profiles[*copy]);
 }
 
@@ -122,8 +123,7 @@ std::optional<QString> Library::selectedFile() const
 {
     if (const std::optional<StoredProfile> held = m_held) return held->file;
     if (const auto wanted = listedFile(m_wanted)) return wanted;
-    if (const auto current = m_signedIn.now().current)
-        if (const auto profile = storedProfile(*current)) return profile->file;
+    if (const auto profile = storedProfile(m_signedIn.now().current)) return profile->file;
     // A person's before the room's own, which is the newest on the first day.
     const auto all = profiles();
     for (const StoredProfile &profile : all)

@@ -44,7 +44,8 @@ public:
 
     QList<StoredProfile> profiles() const; // newest first
     QList<ProfileLocation> locations() const;
-    std::optional<StoredProfile> storedProfile(const QString &name) const; // the copy in use
+    std::optional<StoredProfile>
+    storedProfile(const std::optional<QString> &name) const; // the copy in use
     std::optional<StoredProfile> at(const QString &file) const;
     std::optional<CopyInUse> copyInUse(const QString &insteadOf) const; // nothing: that file is
     QString contentOf(const QString &file) const;                       // its hash, as listed
