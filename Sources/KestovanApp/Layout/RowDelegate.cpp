@@ -111,13 +111,11 @@ struct Places {
         icon = take(!cell.icon.symbol.isEmpty(), side + between);
 
         const int room = inside.right() + 1 - left, wanted = titleWidth(cell);
-        QList<int> widths = widthsOf(cell, room - wanted);
-        const int beside = std::accumulate(widths.begin(), widths.end(), 0);
-        const int notesRoom = room - beside;
-        needed = {wanted > notesRoom && !widths.isEmpty(),
-                  notesWidth(cell) > notesRoom && !widths.isEmpty()};
+        const QList<int> whole = widthsOf(cell, QWIDGETSIZE_MAX);
+        const int rest = room - std::accumulate(whole.begin(), whole.end(), 0);
+        needed = {wanted > rest && !whole.isEmpty(), notesWidth(cell) > rest && !whole.isEmpty()};
         const auto [below, above] = storeys;
-        if (below) widths = widthsOf(cell, room);
+        const QList<int> widths = widthsOf(cell, below ? room : room - wanted);
         QRect band = inside;
         int notesHeight = 0;
         for (qsizetype i = 1; i < cell.lines.size(); ++i)

@@ -108,12 +108,20 @@ Trailing SettingRows::recallPicker(const Setting &setting) const
 Row SettingRows::row(const Setting &setting) const
 {
     Cell frame = this->frame(setting);
-    frame.trailing << Trailing{.width = editing ? settingEditorWidth : savedWidth};
+    frame.trailing << (editing ? Trailing{.width = settingEditorWidth} : saved(setting));
     if (selected && !inRoom) frame.trailing << Trailing{.width = recallWidth};
     return {.id = setting.label,
             .cells = {frame},
             .make = Handler<Cell(int)>(
                 [rows = shared_from_this(), &setting](int) { return rows->cell(setting); })};
+}
+
+Trailing SettingRows::saved(const Setting &setting) const
+{
+    return {.text = compare->savedValue(setting, shown),
+            .width = savedWidth,
+            .size = wouldChange(setting) ? Theme::Text::Strong : Theme::Text::Body,
+            .name = "saved"};
 }
 
 // What decides how much room it needs.
@@ -135,17 +143,13 @@ Cell SettingRows::frame(const Setting &setting) const
 
 Cell SettingRows::cell(const Setting &setting) const
 {
-    const bool changes = wouldChange(setting);
     Cell cell = frame(setting);
     cell.canTick = differing.contains(setting.label) && !editing && !bannerAsks;
     cell.help = help(setting);
     if (editing)
         cell.trailing << settingEditor(model, *compare, setting, shown);
     else
-        cell.trailing << Trailing{.text = compare->savedValue(setting, shown),
-                                  .width = savedWidth,
-                                  .size = changes ? Theme::Text::Strong : Theme::Text::Body,
-                                  .name = "saved"};
+        cell.trailing << saved(setting);
     if (selected && !inRoom) cell.trailing << recallPicker(setting);
     return cell;
 }

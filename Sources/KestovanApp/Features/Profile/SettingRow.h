@@ -28,5 +28,6 @@ private:
     Cell cell(const Setting &setting) const;
     Line note(const Setting &setting) const;
     QString help(const Setting &setting) const;
+    Trailing saved(const Setting &setting) const;
     Trailing recallPicker(const Setting &setting) const;
 };
