@@ -136,7 +136,7 @@ static Group programRow(const QString &name, const QString &state, const QList<A
         row({named(name), Line{.text = state, .tone = Tone::Secondary, .wraps = false}, Space{}});
     for (Action action : actions) {
         action.name = name;
-        line.parts << Part(action, action.title);
+        line.parts << action;
     }
     return line;
 }

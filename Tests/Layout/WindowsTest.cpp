@@ -276,20 +276,34 @@ private Q_SLOTS:
         }
     }
 
-    void focusComesBackToAButtonThatWasBusy()
+    // A key pressed twice would else reach the next button.
+    void theKeyboardStaysAtAButtonThatIsBusy()
     {
         Pane pane;
+        int loads = 0, others = 0;
         const auto show = [&](bool free) {
-            pane.set({{Action{.title = "Load", .enabled = free}, Action{.title = "Other"}}});
+            pane.set(
+                {{Action{.title = "Load", .run = [&loads] { ++loads; }, .enabled = free},
+                  Action{.title = "Other", .run = [&others] { ++others; }, .checked = false}}});
         };
         show(true);
         present(pane);
         auto *load = titled<QPushButton>(&pane, "Load");
         load->setFocus();
+        const QImage free = pane.grab().toImage();
+        press(Qt::Key_Space);
         show(false);
-        QCOMPARE(QApplication::focusWidget(), titled<QPushButton>(&pane, "Other"));
+        press(Qt::Key_Space);
+        QVERIFY(pane.grab().toImage() != free);
+        QCOMPARE(std::pair(loads, others), std::pair(1, 0));
         show(true);
-        QCOMPARE(QApplication::focusWidget(), load);
+        press(Qt::Key_Space);
+        QCOMPARE(loads, 2);
+        show(false);
+        press(Qt::Key_Tab);
+        QVERIFY(!load->isEnabled());
+        press(Qt::Key_Space);
+        QCOMPARE(std::pair(loads, others), std::pair(2, 1));
     }
 
     void oneActionFeedsEverything()

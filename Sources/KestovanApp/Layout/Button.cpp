@@ -6,7 +6,6 @@
 #include "KestovanApp/Layout/Popover.h"
 #include "KestovanApp/Layout/Symbol.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QMenu>
 #include <QPushButton>
@@ -54,7 +53,7 @@ public:
             this->setAutoDefault(false);
             this->setDefault(action.isDefault && action.enabled);
         }
-        enable(action.enabled);
+        enable();
         if (!m_menu && !action.submenu.isEmpty()) m_menu = new QMenu(this);
         if (m_menu) setMenu(m_menu, action.submenu);
         if (!m_popover && !action.popover.isEmpty()) m_popover = new Popover(this);
@@ -79,11 +78,19 @@ protected:
     {
         Base::initStyleOption(option);
         if (!now.submenu.isEmpty() || now.menu) option->features |= QStyleOptionButton::HasMenu;
+        option->state.setFlag(QStyle::State_Enabled, now.enabled);
+        if (!now.enabled) option->palette.setCurrentColorGroup(QPalette::Disabled);
+    }
+    void focusOutEvent(QFocusEvent *event) override
+    {
+        Base::focusOutEvent(event);
+        enable();
     }
 
 private:
     void press()
     {
+        if (!now.enabled) return;
         // QPushButton::setMenu would wait in an event loop of its own.
         if (!now.submenu.isEmpty()) {
             m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
@@ -99,21 +106,13 @@ private:
         if (run) run();
     }
 
-    // Qt moves the focus on from a button that is disabled, if only for a moment. It comes back
-    // unless the person has moved it since.
-    void enable(bool on)
-    {
-        const bool focused = this->hasFocus();
-        this->setEnabled(on);
-        if (!on && focused) m_focusWent = QApplication::focusWidget();
-        if (on && m_focusWent && *std::exchange(m_focusWent, {}) == QApplication::focusWidget())
-            this->setFocus();
-    }
+    // Qt would move the keyboard on from a button that is disabled, if only for a moment, to one
+    // that the next key isn't meant for.
+    void enable() { this->setEnabled(now.enabled || this->window()->focusWidget() == this); }
 
     Action now;
     QMenu *m_menu = nullptr;
     Popover *m_popover = nullptr;
-    std::optional<QWidget *> m_focusWent;
 };
 
 template <class Base>
