@@ -57,9 +57,7 @@ void StudioProTools::setMemory(const QByteArray &bytes)
 
 PrefsFile StudioProTools::memory() const
 {
-    const QMutexLocker locked(&m_lock);
-    if (!m_schema) m_schema = BlockSchema::bundled(m_studio.mac);
-    return PrefsFile(m_memory, m_schema);
+    return PrefsFile(memoryBytes(), m_studio.proToolsScreen->maps().schema);
 }
 
 QByteArray StudioProTools::held(const SpanRef &span) const

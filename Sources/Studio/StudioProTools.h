@@ -51,7 +51,6 @@ private:
 
     mutable QMutex m_lock;
     QByteArray m_memory;
-    mutable std::shared_ptr<const BlockSchema> m_schema;
     QString m_session;
     std::atomic<bool> m_unsaved = false, m_playing = false, m_opening = false;
 };

@@ -45,7 +45,7 @@ QList<StudioMenuItem> StudioProToolsScreen::options(const Memory &memory)
 {
     const bool session = !m_proTools.session().isEmpty() && !m_proTools.isOpening();
     QList<StudioMenuItem> items;
-    for (const LiveSetting &setting : live().settings) {
+    for (const LiveSetting &setting : maps().live.settings) {
         const auto place = setting.prefs.value_or(LiveSetting::PrefsPlace());
         const QString factory = setting.factory.value_or("off");
         const QStringList held =
@@ -81,7 +81,7 @@ QList<StudioMenuItem> StudioProToolsScreen::menuItems(const Memory &memory)
           << fromTable(laterMenus, session);
 
     QStringList tabs;
-    for (const Setting &setting : settings().settings)
+    for (const Setting &setting : maps().settings.settings)
         if (!tabs.contains(setting.tab) && !ownWindows.contains(setting.tab) &&
             PrefsReading::of(setting))
             tabs << setting.tab;

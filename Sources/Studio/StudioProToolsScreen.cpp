@@ -51,18 +51,11 @@ void StudioProToolsScreen::tellOfWindows()
     if (retitled) tell("AXTitleChanged");
 }
 
-SettingsMap &StudioProToolsScreen::settings()
+LoaderFiles::Maps &StudioProToolsScreen::maps()
 {
     const QMutexLocker locked(&m_stateLock);
-    if (!m_settings) m_settings = SettingsMap::bundled(m_studio.mac);
-    return *m_settings;
-}
-
-LiveMap &StudioProToolsScreen::live()
-{
-    const QMutexLocker locked(&m_stateLock);
-    if (!m_live) m_live = LiveMap::bundled(m_studio.mac);
-    return *m_live;
+    if (!m_maps) m_maps = LoaderFiles::Maps::bundled(m_studio.mac);
+    return *m_maps;
 }
 
 StudioProToolsScreen::Memory StudioProToolsScreen::memory() const
@@ -134,7 +127,7 @@ QList<StudioControl> StudioProToolsScreen::windows(const Memory &memory)
     if (const auto alert = m_proTools.alert()) windows << alertWindow(m_proTools, *alert);
 
     Dialog::Surroundings around;
-    around.settings = settings().settings;
+    around.settings = maps().settings.settings;
     around.value = [this, memory](const Setting &setting) {
         return value(memory, setting.label, setting.spans, setting.factory);
     };
@@ -192,7 +185,7 @@ void StudioProToolsScreen::closeDialog(int number, bool accept)
     }
     tellOfWindows();
     for (auto set = values.begin(); set != values.end(); ++set)
-        if (const Setting *setting = settings().setting(set.key()))
+        if (const Setting *setting = maps().settings.setting(set.key()))
             keep(setting->label, setting->spans, *set);
     if (!values.isEmpty()) m_proTools.writePreferences();
 }

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "KestovanKit/Preferences/PrefsFile.h"
-#include "KestovanKit/Preferences/SettingsMap.h"
-#include "KestovanKit/ProTools/LiveMap.h"
+#include "KestovanKit/Disk/LoaderFiles.h"
 #include "Studio/StudioMenuBar.h"
 #include "Studio/StudioProToolsDialog.h"
 
@@ -18,8 +16,8 @@ public:
 
     // What it has, and where it keeps that. Read from the maps when first needed; after a change
     // of these or of what follows, call `changed`.
-    SettingsMap &settings();
-    LiveMap &live();
+    // Read together once: the program that they come with may be removed.
+    LoaderFiles::Maps &maps();
     QList<StudioMenuItem> optionsMenu() { return options(memory()); }
     // By label, or by menu path ("Options › Click").
     QSet<QString> greyedOut, refused;
@@ -61,8 +59,7 @@ private:
 
     StudioProTools &m_proTools;
     mutable QMutex m_stateLock; // of what follows
-    std::optional<SettingsMap> m_settings;
-    std::optional<LiveMap> m_live;
+    std::optional<LoaderFiles::Maps> m_maps;
     QList<StudioProToolsDialog> m_dialogs; // front to back
     QMap<QString, QStringList> m_own;      // settings that aren't in the preferences file
     int m_opened = 0;

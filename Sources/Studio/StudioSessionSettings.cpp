@@ -28,9 +28,9 @@ QList<StudioProToolsScreen::Kept> StudioProToolsScreen::keptInSessions()
 {
     QList<Kept> kept;
     for (const QString &label : labels)
-        if (const Setting *setting = settings().setting(label))
+        if (const Setting *setting = maps().settings.setting(label))
             kept << Kept{label, setting->spans, setting->factory};
-    for (const LiveSetting &setting : live().settings) {
+    for (const LiveSetting &setting : maps().live.settings) {
         if (setting.scope != u"session") continue;
         const auto place = setting.prefs.value_or(LiveSetting::PrefsPlace());
         const QString factory = setting.factory.value_or("off");

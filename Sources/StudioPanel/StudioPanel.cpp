@@ -13,7 +13,7 @@ static const QString kestovan = QStringLiteral("/Applications/Kestovan.app");
 
 StudioPanel::StudioPanel(Studio &studio)
     : install([&studio] { installMainApp(studio); }), m_studio(studio),
-      m_map(SettingsMap::bundled(studio.mac)), m_desk(new FinderDesk(studio, this))
+      m_map(studio.proToolsScreen->maps().settings), m_desk(new FinderDesk(studio, this))
 {
     setWindowTitle("The studio Mac (a stand-in)");
     const auto draw = [this](const auto &...) { drawSoon(); };

@@ -9,7 +9,7 @@ using Kind = PrefsReading::Kind;
 struct PreferencesStudio : ProToolsStudio {
     PreferencesStudio() : ProToolsStudio("") {}
 
-    const Setting &setting(const QString &label) { return *screen.settings().setting(label); }
+    const Setting &setting(const QString &label) { return *screen.maps().settings.setting(label); }
     PrefsControl to(const QString &label, const QString &value)
     {
         return {*PrefsReading::of(setting(label)), value};
@@ -50,7 +50,7 @@ private Q_SLOTS:
         const QByteArray before = studio.proTools.memoryBytes();
         QList<PrefsReading> readings;
         QList<Setting> settings;
-        for (const Setting &setting : studio.screen.settings().settings) {
+        for (const Setting &setting : studio.screen.maps().settings.settings) {
             if (!inWindow(setting)) continue;
             settings << setting;
             readings << *PrefsReading::of(setting);
@@ -76,7 +76,7 @@ private Q_SLOTS:
         QList<PrefsControl> changes;
         QMap<QString, QStringList> wanted;
         QSet<std::pair<QString, int>> seen;
-        for (const Setting &setting : studio.screen.settings().settings) {
+        for (const Setting &setting : studio.screen.maps().settings.settings) {
             const std::pair kind(setting.tab, int(setting.control));
             if (!inWindow(setting) || seen.contains(kind)) continue;
             seen << kind;
@@ -182,7 +182,7 @@ private Q_SLOTS:
         const QString other = "Display / Basics / Recompute Invalid Overviews";
         const Setting wanted = studio.setting(grids);
         const QList<SpanRef> elsewhere = studio.setting(other).spans;
-        SettingsMap &map = studio.screen.settings();
+        SettingsMap &map = studio.screen.maps().settings;
         map = map.overriding({{grids, elsewhere}, {other, wanted.spans}});
         const PrefsFile before = studio.proTools.memory();
         const QString value =

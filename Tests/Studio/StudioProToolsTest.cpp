@@ -148,7 +148,7 @@ private Q_SLOTS:
     {
         StudioWithProTools studio;
         const QString label = "MIDI / Note Display / Note Display";
-        const Setting setting = *studio.proToolsScreen->settings().setting(label);
+        const Setting setting = *studio.proToolsScreen->maps().settings.setting(label);
         const QStringList other =
             setting.values.value(setting.valueName(setting.factory) == setting.values.firstKey()
                                      ? setting.values.lastKey()

@@ -1,0 +1,162 @@
+#include "Layout/InStyle.h"
+#include "StudioPrograms/ProgramDesk.h"
+
+#include <QAbstractSlider>
+#include <QLineEdit>
+#include <QMenu>
+#include <QRandomGenerator>
+
+// Somebody who presses whatever is there, in every window, while Pro Tools and the drives come and
+// go. By their number always the same.
+class RandomHands {
+public:
+    explicit RandomHands(quint32 seed) : m_random(seed), m_panel(m_desk)
+    {
+        m_desk.start();
+        m_panel.show();
+    }
+
+    bool chance(int in) { return !m_random.bounded(in); }
+    template <class List>
+    auto anyOf(const List &list)
+    {
+        return list[m_random.bounded(int(std::size(list)))];
+    }
+
+    void act()
+    {
+        if (!m_desk.programs->kestovan && chance(3)) m_desk.start();
+        if (QWidget *popup = QApplication::activePopupWidget())
+            inMenu(*popup);
+        else if (QDialog *sheet = ProgramDesk::sheet())
+            in(*sheet);
+        else if (chance(8) && m_desk.programs->kestovan)
+            m_desk.model().showing.open(
+                anyOf(QList{Window::Main, Window::Console, Window::Plugins, Window::Settings,
+                            Window::Help, Window::Scripts, Window::TemplateHelper}));
+        else if (chance(6))
+            in(m_panel);
+        else
+            in(*anyOf(windows()));
+        turn();
+        m_desk.pass(std::chrono::milliseconds(m_random.bounded(1, chance(5) ? 20'000 : 800)));
+    }
+    QStringList story;
+
+private:
+    QWidgetList windows()
+    {
+        QWidgetList found;
+        for (QWidget *top : QApplication::topLevelWidgets())
+            if (top->isVisible() && top->isWindow()) found << top;
+        return found;
+    }
+    void tell(const QString &what) { story << what; }
+
+    void inMenu(QWidget &popup)
+    {
+        QList<QAction *> actions;
+        for (QAction *action : popup.actions())
+            if (action->isEnabled() && !action->isSeparator()) actions << action;
+        if (actions.isEmpty() || chance(6)) {
+            tell("closes a menu");
+            popup.close();
+            return;
+        }
+        QAction *action = anyOf(actions);
+        while (action->menu()) {
+            Q_EMIT action->menu()->aboutToShow();
+            QList<QAction *> inner;
+            for (QAction *one : action->menu()->actions())
+                if (one->isEnabled() && !one->isSeparator()) inner << one;
+            if (inner.isEmpty()) return void(popup.close());
+            action = anyOf(inner);
+        }
+        tell("  chooses " + action->text());
+        const QPointer<QWidget> still = &popup;
+        action->trigger();
+        if (still) still->close();
+    }
+    void in(QWidget &window)
+    {
+        QList<QWidget *> targets;
+        for (QWidget *widget : window.findChildren<QWidget *>())
+            if (widget->isVisible() && widget->isEnabled() &&
+                (qobject_cast<QAbstractButton *>(widget) || qobject_cast<QLineEdit *>(widget) ||
+                 dynamic_cast<RowList *>(widget)))
+                targets << widget;
+        if (targets.isEmpty() || chance(8)) {
+            const int key = anyOf(QList<int>{Qt::Key_Tab, Qt::Key_Return, Qt::Key_Escape,
+                                             Qt::Key_Down, Qt::Key_Space, Qt::Key_Backspace});
+            QWidget *focus = QApplication::focusWidget();
+            tell(window.windowTitle() + ": key " + QKeySequence(key).toString());
+            QTest::keyClick(focus ? focus : &window, Qt::Key(key));
+            return;
+        }
+        QWidget *target = anyOf(targets);
+        if (auto *button = qobject_cast<QAbstractButton *>(target)) {
+            tell(window.windowTitle() + ": " +
+                 (button->text().isEmpty() ? button->accessibleName() : button->text()));
+            button->click();
+        } else if (auto *edit = qobject_cast<QLineEdit *>(target)) {
+            const QString text =
+                anyOf(QStringList{"Anna", "", "7", "a/b", ".x", "“%1”", "Zoe 😀", "-1", "verb"});
+            tell(window.windowTitle() + ": types " + text);
+            edit->setFocus();
+            edit->selectAll();
+            QTest::keyClick(edit, Qt::Key_Backspace);
+            edit->insert(text);
+            Q_EMIT edit->textEdited(edit->text());
+            if (chance(2)) QTest::keyClick(edit, Qt::Key_Return);
+        } else if (auto *list = dynamic_cast<RowList *>(target)) {
+            const int count = list->model()->rowCount();
+            if (!count) return;
+            const QModelIndex index = list->model()->index(
+                m_random.bounded(count), m_random.bounded(list->model()->columnCount()));
+            list->scrollTo(index);
+            const QPoint at = list->visualRect(index).center();
+            tell(window.windowTitle() + ": row " + list->rows().row(index).id);
+            if (chance(4))
+                QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, at);
+            else if (chance(3)) {
+                QContextMenuEvent menu(QContextMenuEvent::Mouse, at,
+                                       list->viewport()->mapToGlobal(at));
+                QCoreApplication::sendEvent(list->viewport(), &menu);
+            } else
+                QTest::mouseClick(list->viewport(), Qt::LeftButton,
+                                  chance(3) ? Qt::ControlModifier : Qt::NoModifier, at);
+        }
+    }
+
+    QRandomGenerator m_random;
+    ProgramDesk m_desk;
+    StudioPanel m_panel;
+};
+
+class RandomHandsTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    void whateverIsPressed()
+    {
+        const int first = qEnvironmentVariableIntValue("KESTOVAN_DAY");
+        const int days = qEnvironmentVariable("KESTOVAN_DAYS", "2").toInt();
+        const int steps = qEnvironmentVariable("KESTOVAN_STEPS", "150").toInt();
+        for (int day = first; day < first + days; ++day) {
+            RandomHands hands(day);
+            for (int i = 0; i < steps; ++i) {
+                hands.act();
+                if (qEnvironmentVariableIsSet("KESTOVAN_TELL"))
+                    while (!hands.story.isEmpty())
+                        qWarning().noquote() << day << i << hands.story.takeFirst();
+            }
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+    }
+};
+
+int main(int argc, char **argv)
+{
+    return runInStyle<RandomHandsTest>(argc, argv);
+}
+#include "RandomHandsTest.moc"
