@@ -56,6 +56,7 @@ void AppModel::connect()
     });
     on(loading.cancelled, [this](const std::optional<Before> &before, bool undone) {
         current.loadCancelled(before, undone);
+        if (before) sessions.updateKey();
     });
     on(mac.application.becameActive, [this] {
         try {

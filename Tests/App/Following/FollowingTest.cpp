@@ -179,6 +179,92 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
     }
 
+    // However somebody else came to work here.
+    void anUndoneLoadTakesThePersonBack_data()
+    {
+        QTest::addColumn<std::function<void(Desk &)>>("leaves");
+        QTest::addColumn<QString>("now");
+        using Leaves = std::function<void(Desk &)>;
+        QTest::newRow("another profile") << Leaves([](Desk &desk) {
+            desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        }) << "Ben";
+        QTest::newRow("another's session") << Leaves([](Desk &desk) {
+            desk.studio.proTools.start(desk.bensSong);
+            desk.pass(60s);
+            desk.answers({{"Quit Pro Tools first", "Quit"}}); // now Ben's session is left so
+        }) << "Ben";
+        QTest::newRow("signs out")
+            << Leaves([](Desk &desk) { desk.studio.await(desk.model->room.signOut()); })
+            << "Room Default";
+        QTest::newRow("the room at the quit") << Leaves([](Desk &desk) {
+            desk.model->settings.loadRoomAtQuit.set(true);
+            desk.studio.proTools.start(desk.jingle);
+            desk.pass(30s);
+            desk.quit();
+            desk.model->settings.loadRoomAtQuit.set(false);
+        }) << "Room Default";
+    }
+    void anUndoneLoadTakesThePersonBack()
+    {
+        QFETCH(std::function<void(Desk &)>, leaves);
+        QFETCH(QString, now);
+        Desk desk;
+        desk.answers({{"tagged", "Switch"}});
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        leaves(desk);
+        QCOMPARE(desk.current(), now);
+        QVERIFY(desk.flippedInPrefs() != (QSet<int>{0, 1}));
+        desk.model->undo();
+        desk.pass(60s);
+        QCOMPARE(desk.current(), "Anna");
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+        // What is backed up next is Anna's, too.
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        const auto backups = desk.model->writer.backups(ProTools::defaultPrefs(desk.studio.places));
+        QVERIFY2(backups.first().path.contains("Anna · before loading Ben"),
+                 qPrintable(backups.first().path));
+    }
+
+    // Only a session of their own lets people change their profile, and only themselves.
+    void whoLeavesLocksTheirProfile()
+    {
+        Desk desk;
+        const auto mayChange = [&desk](const QString &name) {
+            return desk.model->signedIn.isUnlocked(desk.model->library.storedProfile(name)->ref());
+        };
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        QVERIFY(!mayChange("Anna"));
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        desk.quit();
+        QVERIFY(mayChange("Anna"));
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        QVERIFY(!mayChange("Anna") && !mayChange("Ben"));
+        desk.model->undo();
+        desk.pass(10s);
+        QCOMPARE(desk.current(), "Anna");
+        QVERIFY(!mayChange("Anna"));
+
+        // A load that still waits is given up, in her session and in nobody's.
+        desk.answers({{"Switch to “Ben”", "Switch"}});
+        for (const QString &open : {desk.annasSong, desk.jingle}) {
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(30s);
+            QVERIFY(mayChange("Anna"));
+            desk.studio.proTools.refusesToQuit = true;
+            desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+            QVERIFY(!mayChange("Anna"));
+            if (open != desk.annasSong) desk.studio.proTools.openSession(open);
+            desk.pass(30s);
+            desk.model->loading.cancelQueuedApply();
+            QCOMPARE(desk.current(), "Anna");
+            QCOMPARE(mayChange("Anna"), open == desk.annasSong);
+            desk.studio.proTools.refusesToQuit = false;
+            desk.quit();
+        }
+    }
+
     void aStartBeforeTheLoadIsTold()
     {
         Desk desk;

@@ -92,8 +92,8 @@ Before CurrentProfile::before() const
 {
     const auto waiting = m_loading.waiting().load;
     if (waiting && waiting->before) return *waiting->before;
-    const Standing now = m_signedIn.now();
-    return {now.current, now.key, m_library.selectedFile(), m_watched, m_common.messages.status()};
+    return {m_signedIn.now().current, m_library.selectedFile(), m_watched,
+            m_common.messages.status()};
 }
 
 void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool undone)
@@ -105,7 +105,6 @@ void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool und
             current = stored ? stored->ref() : ProfileRef{.name = *name};
         }
         make(current, Because::PutBack);
-        m_signedIn.setKey(before->key);
         if (before->selected) m_library.select(*before->selected);
         m_watched = before->watched;
         m_common.messages.keepSaying(before->status);
@@ -142,7 +141,7 @@ QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
     co_return true;
 }
 
-QCoro::Task<> CurrentProfile::applyCurrentProfile()
+QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
 {
     const Turn turn =
         co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
@@ -174,7 +173,8 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile()
                               quoted(*name));
     co_await m_loading.requestApply({.source = stored->ref(),
                                      .count = count,
-                                     .how = resets ? std::optional(How::AtQuit) : std::nullopt});
+                                     .how = resets ? std::optional(How::AtQuit) : std::nullopt,
+                                     .before = before});
 }
 
 QCoro::Task<> CurrentProfile::alreadyLoaded(StoredProfile profile, LiveCounts live)

@@ -30,7 +30,7 @@ public:
     // Live settings, selection, watch; no preferences. False: Pro Tools was started again
     // meanwhile, and that run has its own.
     [[nodiscard]] QCoro::Task<bool> switchTo(StoredProfile profile);
-    QCoro::Task<> applyCurrentProfile();
+    QCoro::Task<> applyCurrentProfile(std::optional<Before> before = {});
     // `chosen`: the person has said how, and isn't asked again.
     QCoro::Task<> loadTicked(StoredProfile profile, QSet<QString> labels,
                              std::optional<How> chosen = {});

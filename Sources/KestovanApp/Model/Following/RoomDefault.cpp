@@ -60,6 +60,7 @@ QCoro::Task<Outcome> RoomDefault::signOut()
 {
     const auto room = m_library.roomDefault();
     if (!room) co_return {false, "There is no Room Default."};
+    const Before before = m_current.before();
     m_signedIn.setKey({});
     m_sessions.dropQuestion();
     if (m_common.settings.watchSessions.value()) {
@@ -69,7 +70,7 @@ QCoro::Task<Outcome> RoomDefault::signOut()
         m_current.make(room->ref(), Because::SignedOut);
     }
     m_library.select(room->file);
-    co_await m_current.applyCurrentProfile();
+    co_await m_current.applyCurrentProfile(before);
     // What still waits, or was refused, has been told.
     if (!m_loading.waiting().load && !m_prefs.compare()->differences(room->profile).count)
         m_common.messages.say("Room reset to " + quoted(room->profile.name));
@@ -80,12 +81,13 @@ QCoro::Task<Outcome> RoomDefault::resetRoomAtQuit()
 {
     const auto room = m_library.roomDefault();
     if (!room || ProTools::isRunning(m_common.mac.workspace)) co_return {};
+    const Before before = m_current.before();
     m_signedIn.setKey({});
     m_current.clearWatchedProfile();
     m_current.make(room->ref(), Because::RoomReset);
     m_library.select(room->file);
     if (room->profile.live) co_await m_live.applyLive(room->profile, LiveSettings::OnlyMac);
-    const LoadOutcome loaded = co_await m_loading.run({.source = room->ref()});
+    const LoadOutcome loaded = co_await m_loading.run({.source = room->ref(), .before = before});
     if (loaded.error) co_return {false, {}}; // told already
     m_common.messages.say("Room reset to " + quoted(room->profile.name));
     co_return {};

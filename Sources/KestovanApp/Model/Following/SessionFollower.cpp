@@ -323,11 +323,20 @@ void SessionFollower::stayAsCurrentProfile()
     sayGuest(now->session);
 }
 
+// Who works in a session of their own may change their profile.
+void SessionFollower::updateKey()
+{
+    const auto now = m_now.value();
+    const auto current = m_signedIn.now().current;
+    const bool isOwn = now && now->marker && current && sameIgnoringCase(*now->marker, *current);
+    m_signedIn.setKey(isOwn ? current : std::nullopt);
+}
+
 QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision)
 {
     const auto before = m_signedIn.now().current;
-    m_signedIn.setKey(decision.marker);
     change([&](Followed &now) { now.marker = decision.marker; });
+    updateKey();
     Report report;
     if (decision.switched)
         report.switched = "Switched from " + quoted(*before) + " to match this session's marker.";
@@ -350,11 +359,13 @@ QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision
 QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile, Report report)
 {
     const QString name = profile.profile.name;
+    const Before before = m_current.before();
     const bool announced = m_announced && sameIgnoringCase(*m_announced, name);
     const auto watched = m_current.watched();
     const int count = announced && watched && watched->profile.file == profile.file
                           ? m_current.differences().count
                           : m_current.watchProfile(profile, Because::Marker);
+    updateKey();
     m_announced = name;
     change([](Followed &now) { now.approval.reset(); });
     m_library.select(profile.file);
@@ -363,7 +374,8 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     if (all && report.switched) { // EuControl's part comes with the load
         m_common.messages.say(here + ": restarting Pro Tools to load " +
                               counted(all, "preference"));
-        co_await m_current.answer(PrefsAnswer::Restart);
+        co_await m_loading.requestApply(
+            {.source = profile.ref(), .count = count, .how = How::Restart, .before = before});
         co_return;
     }
     m_changes.works(profile); // who only came to load theirs has changed nothing
@@ -467,6 +479,7 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     QStringList body;
     if (isStill(session)) {
         m_current.watchProfile(created.profile, Because::Marker, true);
+        updateKey();
         m_changes.works(created.profile);
         m_announced = name;
         m_common.messages.say(session.name() + " → created " + quoted(name));

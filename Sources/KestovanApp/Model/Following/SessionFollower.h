@@ -41,6 +41,7 @@ public:
     QCoro::Task<> sessionOpened(OpenSession session);
     QCoro::Task<> sessionSaved(OpenSession session);
     void sessionClosed();
+    void updateKey(); // another person may be there
 
     QCoro::Task<> selectCurrentProfile(std::optional<QString> name);
     QCoro::Task<> switchToSessionProfile();

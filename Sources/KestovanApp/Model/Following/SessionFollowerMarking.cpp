@@ -69,8 +69,8 @@ QCoro::Task<> SessionFollower::addMarker(StoredProfile profile)
         now.guestOf.reset();
         now.question.reset();
         m_now = now;
-        m_signedIn.setKey(name);
         m_current.watchProfile(profile, Because::Marker, true);
+        updateKey();
         m_changes.works(profile);
         m_announced = name;
     } else {

@@ -311,7 +311,6 @@ void Loading::renamed(const ProfileRef &from, const ProfileRef &to)
     const auto followBefore = [&](std::optional<Before> &before) {
         if (!before) return;
         follow(before->current);
-        follow(before->key);
         if (before->selected == from.file) before->selected = to.file;
         if (before->watched && before->watched->profile.file == from.file)
             before->watched->profile = to;

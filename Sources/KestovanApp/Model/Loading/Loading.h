@@ -17,7 +17,7 @@ struct Watched {
 };
 // How things were before a load was accepted.
 struct Before {
-    std::optional<QString> current, key, selected;
+    std::optional<QString> current, selected;
     std::optional<Watched> watched;
     Messages::Line status;
     bool operator==(const Before &) const = default;
