@@ -218,13 +218,6 @@ QCoro::Task<> AppModel::signOut()
     return tell(room.signOut(), "Couldn't reset the room");
 }
 
-QCoro::Task<bool> AppModel::mayLose(QString title, QString message)
-{
-    const Answer answer =
-        co_await messages.ask(m_scope, {title, message, {"Cancel", "Quit Anyway"}, 0});
-    co_return answer.button == 1;
-}
-
 // False: the person stays. What takes long is told meanwhile, until it is done.
 QCoro::Task<bool> AppModel::allWritten()
 {
@@ -236,7 +229,7 @@ QCoro::Task<bool> AppModel::allWritten()
         const Answer answer = co_await messages.ask(
             m_quitting, {writing.now().value_or("Saving…"),
                          AppName(mac).display() +
-                             " quits once that is done. If you quit now, the file may stay as it "
+                             " quits once that is done. If you quit now, some of it may stay as it "
                              "was before.",
                          {"Cancel", "Quit Anyway"},
                          0});
@@ -248,23 +241,41 @@ QCoro::Task<bool> AppModel::allWritten()
     co_return !writing.isAnything();
 }
 
+// What would be lost without a word, each with how it is kept.
+QList<Alert> AppModel::unsaved() const
+{
+    const QString quitting = "Quitting " + AppName(mac).display(),
+                  discards = quitting + " discards them. ";
+    QList<Alert> unsaved;
+    if (console.document.changed() && !console.saving.files.isWriting())
+        unsaved << Alert{quoted(console.document.sessionName()) +
+                             " has S4/S6 changes that aren't saved",
+                         discards + "Save to Session in the S4/S6 window keeps them."};
+    const auto file = templateHelper.now().file;
+    if (file && templateHelper.pendingEdit() && !templateHelper.isSaving())
+        unsaved << Alert{"Template Helper changes to " + quoted(fileTitle(*file)) + " aren't saved",
+                         discards + "Save in the Template Helper window keeps them."};
+    if (!draft.draftChanges().isEmpty())
+        unsaved << Alert{"Changes to " + quoted(draft.editing()->base.profile.name) +
+                             " aren't saved",
+                         discards + "Save in the main window keeps them."};
+    if (const auto name = offered.now())
+        unsaved << Alert{"Changes made in Pro Tools aren't saved to " + quoted(*name),
+                         quitting + " leaves the profile as it is. Cancel, and answer the question "
+                                    "about them first."};
+    if (const auto load = loading.waiting().load)
+        unsaved << Alert{loadLabel(*load) + " isn't loaded yet",
+                         quitting + " gives that up: it's loaded when Pro Tools quits."};
+    return unsaved;
+}
+
 QCoro::Task<> AppModel::quit()
 {
     if (!co_await allWritten()) co_return;
-    const QString discards = "Quitting " + AppName(mac).display() + " discards them. ";
-    if (console.document.changed() && !console.saving.files.isWriting()) {
-        const bool go = co_await mayLose(quoted(console.document.sessionName()) +
-                                             " has S4/S6 changes that aren't saved",
-                                         discards + "Save to Session in the S4/S6 window keeps "
-                                                    "them.");
-        if (!go) co_return;
-    }
-    const auto file = templateHelper.now().file;
-    if (file && templateHelper.pendingEdit() && !templateHelper.isSaving()) {
-        const bool go = co_await mayLose(
-            "Template Helper changes to " + quoted(fileTitle(*file)) + " aren't saved",
-            discards + "Save in the Template Helper window keeps them.");
-        if (!go) co_return;
+    for (const Alert &one : unsaved()) {
+        const Answer answer =
+            co_await messages.ask(m_scope, {one.title, one.message, {"Cancel", "Quit Anyway"}, 0});
+        if (answer.button != 1) co_return;
     }
     mac.application.terminate();
 }

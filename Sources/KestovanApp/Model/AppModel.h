@@ -69,7 +69,7 @@ private:
     void attempt(const std::function<void()> &work, const QString &title);
     QCoro::Task<> tell(QCoro::Task<Outcome> task, QString title);
     QCoro::Task<> askOpenAtLoginOnce();
-    QCoro::Task<bool> mayLose(QString title, QString message);
+    QList<Alert> unsaved() const;
     QCoro::Task<bool> allWritten();
 
     std::vector<Subscription> m_events;

@@ -18,6 +18,14 @@ void collect(const FileOps &files, const QString &folder, QStringList &found)
 
 } // namespace
 
+SessionTemplates::SessionTemplates(Mac &mac)
+    : m_mac(mac), m_returning(mac.application.becameActive.subscribe([this] {
+          m_looked.reset();
+          m_returns = m_returns + 1;
+      }))
+{
+}
+
 QString SessionTemplates::folder() const
 {
     return m_mac.places.documents() + "/Pro Tools/Session Templates";
@@ -25,6 +33,7 @@ QString SessionTemplates::folder() const
 
 QStringList SessionTemplates::files() const
 {
+    m_returns.value();
     const Clock::Duration now = m_mac.clock.steady();
     if (m_looked && now - *m_looked < std::chrono::seconds(5)) return m_files;
     m_looked = now;

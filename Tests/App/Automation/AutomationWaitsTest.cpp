@@ -60,6 +60,21 @@ private Q_SLOTS:
         desk.studio.runUntil([&] { return !desk.app->loading.canUndo(); });
     }
 
+    void quittingWaitsForALoad()
+    {
+        Desk desk;
+        desk.open("Glass Harbour");
+        const int load = desk.send("load?profile=Emil");
+        desk.pass(1s); // some of Pro Tools' options are set by now
+        desk.studio.dialogs.hesitates = true;
+        desk.app->run(desk.app->quit(), "Quit");
+        desk.pass(1s);
+        QCOMPARE(desk.asked(), "Loading live settings…");
+        desk.studio.runUntil([&] { return desk.studio.application.ended; });
+        QVERIFY(desk.reply(load, 0s).endsWith(" live settings loaded"));
+        QCOMPARE(desk.app->live.liveDifferences(desk.onDisk("Emil")), QStringList());
+    }
+
     void waitsAgainWhenItPlaysMeanwhile()
     {
         Desk desk;

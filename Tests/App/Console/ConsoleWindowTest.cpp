@@ -307,6 +307,21 @@ private Q_SLOTS:
             room.runUntil([&] { return room.document.sessionName() == name; });
         }
     }
+    // The first of all, made in Pro Tools just after this was opened.
+    void offersTemplatesOnceThereAreSome()
+    {
+        ConsoleDesk desk;
+        ConsoleEditor empty(desk.common, desk.library, desk.surfaces);
+        ConsoleWindow window(empty);
+        present(window);
+        QVERIFY(!titled<QAbstractButton>(&window, "Templates"));
+        desk.put(empty.templates.folder() + "/One.ptxt",
+                 ConsoleDesk::session(S6Sample::otherSong()));
+        desk.application.becameActive.notify(); // the person comes back
+        turn();
+        choose(window, "Templates", "One");
+        desk.runUntil([&] { return empty.document.sessionName() == "One"; });
+    }
 
     void listsLayouts()
     {

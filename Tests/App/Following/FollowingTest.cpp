@@ -88,6 +88,36 @@ private Q_SLOTS:
                  (QSet<int>{2, 5}));
     }
 
+    // As the settings say it.
+    void aNewMarkersProfile_data()
+    {
+        QTest::addColumn<bool>("byItself");
+        QTest::addColumn<QString>("current");
+        QTest::addColumn<QString>("asked");
+        QTest::newRow("on, nobody works here") << true << QString() << QString();
+        QTest::newRow("on, as somebody else")
+            << true << "Anna" << "New marker “Chloe”. Create new profile and switch?";
+        QTest::newRow("off, nobody works here") << false << QString() << "No profile named “Chloe”";
+        QTest::newRow("off, as somebody else") << false << "Anna" << "No profile named “Chloe”";
+    }
+    void aNewMarkersProfile()
+    {
+        QFETCH(bool, byItself);
+        QFETCH(QString, current);
+        QFETCH(QString, asked);
+        Desk desk;
+        desk.model->settings.autoCreateProfiles.set(byItself);
+        if (!current.isEmpty())
+            desk.studio.await(desk.model->sessions.selectCurrentProfile(current));
+        const QString chloes = "/Users/anna/Documents/Chloe's Song.ptx";
+        desk.putSession(chloes, {"kestovan: Chloe"});
+        desk.studio.proTools.start(chloes);
+        desk.pass(30s);
+        QCOMPARE(desk.takeAsked().join('|'), asked);
+        QCOMPARE(desk.model->library.storedProfile("Chloe").has_value(), asked.isEmpty());
+        QCOMPARE(desk.current(), asked.isEmpty() ? "Chloe" : current);
+    }
+
     // The switch was agreed to, but the session went before it could be made.
     void aSwitchThatIsOvertakenIsTold()
     {
@@ -265,6 +295,32 @@ private Q_SLOTS:
         }
     }
 
+    void aRestartThatIsCancelledBringsTheSessionBack_data()
+    {
+        QTest::addColumn<bool>("asksToSave");
+        QTest::newRow("while Pro Tools asks to save") << true;
+        QTest::newRow("once it has quit") << false;
+    }
+    void aRestartThatIsCancelledBringsTheSessionBack()
+    {
+        QFETCH(bool, asksToSave);
+        Desk desk;
+        StudioProTools &proTools = desk.studio.proTools;
+        desk.answers({{"changed", "Restart"}});
+        proTools.start(desk.annasSong);
+        desk.studio.runUntil([&] { return proTools.session() == desk.annasSong; });
+        if (asksToSave) proTools.edit();
+        desk.studio.runUntil(
+            [&] { return proTools.alert() || proTools.state() == StudioProgram::State::Stopped; });
+        QCOMPARE(proTools.alert().has_value(), asksToSave);
+        desk.answers({});
+        desk.model->loading.cancelQueuedApply();
+        if (asksToSave) proTools.answer(proTools.alert()->buttons.last());
+        desk.pass(60s);
+        QCOMPARE(proTools.session(), desk.annasSong);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+    }
+
     void aStartBeforeTheLoadIsTold()
     {
         Desk desk;
@@ -326,6 +382,54 @@ private Q_SLOTS:
         desk.quit();
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
         QCOMPARE(desk.takeNotes(), QStringList{"Loaded “Anna”"});
+    }
+
+    // Nobody loses by quitting the program what they thought was kept, or would be loaded.
+    void aQuitTellsWhatWouldBeLost_data()
+    {
+        QTest::addColumn<std::function<void(Desk &)>>("begin");
+        QTest::addColumn<QString>("told");
+        using Begin = std::function<void(Desk &)>;
+        QTest::newRow("nothing") << Begin([](Desk &) {}) << QString();
+        QTest::newRow("a profile that is edited") << Begin([](Desk &desk) {
+            desk.model->signedIn.made("Anna");
+            desk.model->draft.beginEditing(*desk.model->library.storedProfile("Anna"));
+            desk.model->draft.change([](Profile &draft) { draft.live->clear(); });
+        }) << "Changes to “Anna” aren't saved";
+        QTest::newRow("a question that nobody answered") << Begin([](Desk &desk) {
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(30s);
+            desk.flip(3);
+            desk.person.replies = [](const Question &question) {
+                return question.aside ? Person::Reply{"", std::nullopt} : Person::Reply{"Switch"};
+            };
+            desk.studio.proTools.openSession(desk.bensSong);
+            desk.pass(60s);
+            QCOMPARE(desk.current(), "Ben");
+        }) << "Changes made in Pro Tools aren't saved to “Anna”";
+        QTest::newRow("a load that waits") << Begin([](Desk &desk) {
+            desk.answers({{"Restart Pro Tools to load", "Load When"}});
+            desk.studio.proTools.start();
+            desk.pass(30s);
+            desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        }) << "“Ben” isn't loaded yet";
+    }
+    void aQuitTellsWhatWouldBeLost()
+    {
+        QFETCH(std::function<void(Desk &)>, begin);
+        QFETCH(QString, told);
+        Desk desk;
+        begin(desk);
+        desk.takeAsked();
+        if (!told.isEmpty()) {
+            desk.answers({{told, "Cancel"}});
+            desk.studio.await(desk.model->quit());
+            QVERIFY(!desk.studio.application.ended);
+            desk.answers({{told, "Quit"}});
+        }
+        desk.studio.await(desk.model->quit());
+        QVERIFY(desk.studio.application.ended);
+        QCOMPARE(desk.takeAsked(), told.isEmpty() ? QStringList() : QStringList({told, told}));
     }
 
     // The first start since a login resets the room, and only that.

@@ -20,6 +20,19 @@ private Q_SLOTS:
         QVERIFY(!desk.studio.await(desk.model.capture.create("Room Default")));
     }
 
+    // Such files are hidden in the Finder, or can't be marked.
+    void noProfileGetsANameThatCantBeSeen()
+    {
+        for (const char *name : {".", "..", ".Ben", " .Ben", "Ben\nChloe"}) {
+            LoadingDesk desk;
+            desk.studio.await(desk.model.sessions.capture(name, false));
+            QCOMPARE(desk.asked(), QStringList{"Couldn't save profile"});
+            QVERIFY(desk.studio.dialogs.asked.last().message.startsWith("A name can't "));
+            QCOMPARE(desk.studio.files.list(desk.rig, FileOps::Hidden::Show),
+                     QStringList{"Anna.kestovan"});
+        }
+    }
+
     void anUpdateTakesWhatProToolsWritesAtItsQuitThen()
     {
         LoadingDesk desk;

@@ -72,6 +72,7 @@ private Q_SLOTS:
             {QString(65, u'x'), "Use 64 characters or fewer."},
             {"A/B", "A name can't contain “/” or “:”."},
             {"A\nB", "A name can't contain line breaks."},
+            {" .A", "A name can't begin with a full stop."},
             {"room default", "“room default” is the Room Default's name."},
             {"BEN", "There's already a profile called “BEN”."}};
         QStringList messages;

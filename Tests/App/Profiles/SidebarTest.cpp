@@ -112,6 +112,33 @@ private Q_SLOTS:
         QCOMPARE(model.library.selectedFile(), shared + "/Anna.kestovan");
     }
 
+    // Who was changing it has nothing left to save; who changes another goes on.
+    void movingToTheTrashEndsItsEditing()
+    {
+        AppDesk desk;
+        AppModel &model = desk.model;
+        model.start();
+        for (const char *name : {"Anna", "Ben"}) {
+            desk.put(desk.rig, desk.named(name));
+            model.signedIn.made(name);
+        }
+        desk.refresh();
+        const QString anna = model.library.storedProfile("Anna")->file;
+        model.draft.beginEditing(*model.library.at(anna));
+        model.draft.change([](Profile &draft) { draft.knobMaps = QStringList{"EQ"}; });
+        for (const char *name : {"Ben", "Anna"}) {
+            QVERIFY(model.draft.editing());
+            QCOMPARE(model.library.selectedFile(), anna);
+            for (const Action &action : profileMenu(model, model.library.storedProfile(name)->file))
+                if (action.title == "Move to Trash") action.run();
+            desk.studio.finishWork();
+            QVERIFY(desk.studio.files.exists("/Users/anna/.Trash/" + QString(name) + ".kestovan"));
+        }
+        QVERIFY(!model.draft.editing());
+        QVERIFY(!model.library.selectedFile());
+        QVERIFY(desk.studio.dialogs.asked.isEmpty());
+    }
+
     void aNewProfileNeedsAFreeName()
     {
         AppDesk desk;
@@ -151,6 +178,34 @@ private Q_SLOTS:
             QCOMPARE(alert ? alert->title : QString(), one.alert);
             QCOMPARE(desk.model.signedIn.now().keySession.value_or(QString()), one.unlocked);
         }
+    }
+
+    // What it says must be so: the next change is taken, or the profile is loaded first.
+    void aKeySessionSaysFromWhenOn()
+    {
+        AppDesk desk;
+        AppModel &model = desk.model;
+        desk.put(desk.rig, desk.named("Anna"));
+        desk.put(desk.rig, desk.named("Ben"));
+        desk.studio.put("/Users/anna/Song.ptx",
+                        SessionSample::make({.memoryLocations = {"kestovan: Ben"}}));
+        const auto load = [&](bool onlyWhileCurrent) {
+            model.settings.keyOnlyWhileCurrent.set(onlyWhileCurrent);
+            model.signedIn.setKeySession({});
+            desk.studio.dialogs.openAnswers = {{"/Users/anna/Song.ptx"}};
+            desk.studio.await(model.library.loadKeySession({}));
+            return model.messages.sessionStatus();
+        };
+        const auto locked = [&] {
+            return model.signedIn.locked(model.library.storedProfile("Ben")->ref());
+        };
+        QCOMPARE(load(false), "“Ben” can be changed - unlocked with “Song”");
+        QVERIFY(!locked());
+        QCOMPARE(load(true), "“Ben” can be changed once it's loaded - unlocked with “Song”");
+        QVERIFY(locked()->contains("Load it first") && !locked()->contains("Load Key Session"));
+        model.signedIn.become("Ben");
+        QVERIFY(!locked());
+        QCOMPARE(load(true), "“Ben” can be changed - unlocked with “Song”");
     }
 };
 

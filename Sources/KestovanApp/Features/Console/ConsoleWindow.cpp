@@ -21,7 +21,7 @@ struct Shown {
     S6Editor::Notes notes;
     qsizetype picked = 0;
     std::optional<QString> underway, backup;
-    bool looking = false, busy = false, waiting = false;
+    bool looking = false, busy = false, waiting = false, templates = false;
     Run proTools;
     bool operator==(const Shown &) const = default;
 };
@@ -50,6 +50,7 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
                          editor.saving.isLooking(),
                          editor.saving.isBusy(),
                          editor.saving.files.isWaiting(),
+                         !editor.templates.files().isEmpty(),
                          editor.common.proTools.now()};
         },
         [this](const Shown &now) {

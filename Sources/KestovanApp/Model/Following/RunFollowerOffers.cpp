@@ -111,6 +111,7 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
     const Unkept &changed = offer.changed;
     const QString name = changed.profile.profile.name;
     const auto [what, titles] = told(changed);
+    const Subscription open = m_common.offered.tell(name);
     Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
     for (bool isKept = false; !isKept; offer.isAgreed = false) {
         if (!offer.isAgreed) {

@@ -8,10 +8,6 @@
 
 QCoro::Task<> SessionFollower::capture(QString name, bool addMarker)
 {
-    if (hasLineBreaks(name)) {
-        m_common.messages.showError("Couldn't save profile", "A name can't contain line breaks.");
-        co_return;
-    }
     const Saved created = co_await m_capture.create(name);
     if (!created) {
         const QString listed = created.profile.profile.name; // in its own letter case

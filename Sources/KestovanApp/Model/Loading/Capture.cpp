@@ -1,4 +1,5 @@
 #include "KestovanApp/Model/Loading/Capture.h"
+#include "KestovanApp/Model/Profiles/ProfileNames.h"
 #include "KestovanApp/Model/Profiles/SaveReport.h"
 
 #include "KestovanApp/Model/Base/Questions.h"
@@ -55,6 +56,8 @@ QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
 
 QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> finder)
 {
+    if (const auto why = impossibleName(name))
+        co_return Saved{Saved::Failed, {{}, {.name = name}}, *why};
     if (sameIgnoringCase(name, ProfilePlaces::roomName))
         co_return Saved{Saved::Failed,
                         {{}, {.name = name}},

@@ -152,6 +152,7 @@ QCoro::Task<LiveOutcome> LiveSettings::applyLive(Profile profile, Which which,
             if (setting.scope == u"session") wanted.remove(setting.id);
 
     const Subscription turn = co_await m_menu.enter(m_scope);
+    const Subscription told = m_common.writing.tell("Loading live settings…");
     LiveOutcome outcome;
     if (which != OnlyMac) outcome = co_await applyOptions(wanted, only);
     const MacSettings::Applied mac =

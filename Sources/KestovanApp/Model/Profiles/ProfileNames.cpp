@@ -17,7 +17,7 @@ QString profileFileName(const Profile &profile, const QTimeZone &zone)
 }
 
 // A pasted name may; no marker can.
-bool hasLineBreaks(const QString &name)
+static bool hasLineBreaks(const QString &name)
 {
     return std::ranges::any_of(name, [](QChar sign) {
         return sign.category() == QChar::Other_Control ||
@@ -26,13 +26,20 @@ bool hasLineBreaks(const QString &name)
     });
 }
 
+std::optional<QString> impossibleName(const QString &name)
+{
+    if (hasLineBreaks(name)) return "A name can't contain line breaks.";
+    if (trimBlanks(name).startsWith(u'.')) // the Finder doesn't show such files
+        return "A name can't begin with a full stop.";
+    return {};
+}
+
 std::optional<QString> profileNameProblem(const QString &name)
 {
     if (trimBlanks(name).isEmpty()) return "Enter a name.";
     if (characterCount(name) > 64) return "Use 64 characters or fewer.";
     if (name.contains(u'/') || name.contains(u':')) return "A name can't contain “/” or “:”.";
-    if (trimBlanks(name).startsWith(u'.')) return "A name can't begin with a full stop.";
-    if (hasLineBreaks(name)) return "A name can't contain line breaks.";
+    if (const auto why = impossibleName(name)) return why;
     if (sameIgnoringCase(name, ProfilePlaces::roomName))
         return "“" + name + "” is the Room Default's name.";
     return {};

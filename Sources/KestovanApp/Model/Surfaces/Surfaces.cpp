@@ -85,6 +85,7 @@ QCoro::Task<> Surfaces::saveEuControl(StoredProfile profile)
 
 QCoro::Task<std::shared_ptr<void>> Surfaces::closeEuControl(QString label)
 {
+    const Subscription told = m_common.writing.tell("Quitting EuControl for " + label + "…");
     const auto closed = co_await m_pause.begin(
         m_scope, [this, label] { m_common.messages.say("Quitting EuControl for " + label + "…"); });
     if (!closed)
