@@ -78,6 +78,19 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.notifications.posted.value(0).title, "Added favorites and shortcuts");
     }
 
+    // Every quit looks at what there is, whether it is saved or not.
+    void whatCantBeReadIsToldOnlyWhenItIsMissed()
+    {
+        LoadingDesk desk;
+        desk.studio.put(EuControl::Paths::standard(desk.studio.places).configuration, "\xff");
+        QVERIFY(desk.model.capture.held());
+        QVERIFY(desk.studio.notifications.posted.isEmpty());
+        desk.model.signedIn.setKey("Anna");
+        desk.studio.await(desk.model.capture.savePrefs(desk.anna()));
+        QCOMPARE(desk.studio.notifications.posted.value(0).title,
+                 "EuControl's settings weren't saved");
+    }
+
     void onlyTickedSettingsAreTaken()
     {
         LoadingDesk desk;

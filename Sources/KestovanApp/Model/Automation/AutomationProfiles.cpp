@@ -47,16 +47,19 @@ QCoro::Task<bool> Automation::setOptionsNow(Profile profile)
 QCoro::Task<ScriptResult> Automation::handOver(QString file)
 {
     file = standardPath(file);
-    if (const auto why = co_await whyUnreadable(file)) {
+    auto why = co_await whyUnreadable(file);
+    if (!why) {
+        m_drives.useTemporarily(parentFolder(file), file);
+        co_await m_library.settled(m_scope);
+    }
+    const auto profile = m_library.at(file);
+    if (!why && !profile) why = "Its drive is gone.";
+    if (why) {
         // The loader has quit: nobody else would tell.
         const QString title = "Couldn't load " + quoted(fileTitle(file));
         m_common.messages.showError(title, *why + " Nothing was changed.");
         co_return {false, title + ": " + *why};
     }
-    m_drives.useTemporarily(parentFolder(file), file);
-    co_await m_library.settled(m_scope);
-    const auto profile = m_library.at(file);
-    if (!profile) co_return {false, "No profile at " + file};
     m_common.showing.open(Window::Main);
     const QString name = quoted(profile->profile.name);
     LoadRequest load{.source = profile->ref(), .askFirst = true};

@@ -16,17 +16,6 @@ Capture::Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsP
 {
 }
 
-// A profile keeps the settings that it has.
-static std::optional<EuControlSettings> euControl(Common &common)
-{
-    try {
-        return EuControl::read(common.mac.files, EuControl::Paths::standard(common.mac.places));
-    } catch (const Failure &failure) {
-        common.messages.notify("EuControl's settings weren't saved", failure.text());
-        return {};
-    }
-}
-
 std::optional<Held> Capture::held() const
 {
     m_prefs.reload();
@@ -35,11 +24,27 @@ std::optional<Held> Capture::held() const
     Mac &mac = m_common.mac;
     const QDateTime now = wholeSeconds(mac.clock.now());
     const auto rig = m_rigs.thisRig();
-    return Held{prefs, ProfileBuilder::capture(
-                           {}, {.prefs = prefs,
-                                .eucon = euControl(m_common),
-                                .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
-                                .now = now})};
+    std::optional<EuControlSettings> eucon;
+    QString noEuControl;
+    try {
+        eucon = EuControl::read(mac.files, EuControl::Paths::standard(mac.places));
+    } catch (const Failure &failure) {
+        noEuControl = failure.text();
+    }
+    return Held{prefs,
+                ProfileBuilder::capture(
+                    {}, {.prefs = prefs,
+                         .eucon = eucon,
+                         .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
+                         .now = now}),
+                noEuControl};
+}
+
+// A profile keeps those that it has.
+void Capture::tellMissing(const Held &saved)
+{
+    if (!saved.noEuControl.isEmpty())
+        m_common.messages.notify("EuControl's settings weren't saved", saved.noEuControl);
 }
 
 QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
@@ -48,6 +53,7 @@ QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
     const auto live = co_await m_live.liveValues(savedLive);
     const auto held = this->held();
     if (!held) co_return std::nullopt;
+    tellMissing(*held);
     Profile profile = held->profile;
     profile.name = name;
     if (!live.isEmpty()) profile.live = live;
@@ -76,6 +82,7 @@ QCoro::Task<Saved> Capture::update(StoredProfile into, std::optional<QSet<QStrin
                                    std::optional<Held> from, Allowed allowed)
 {
     if (!from) co_return Saved{Saved::Failed, into, m_prefs.now()->error.value_or(QString())};
+    if (!only) tellMissing(*from);
     const auto change = [&](Profile &profile) {
         profile =
             ProfileBuilder::updating(profile, from->profile, only, from->prefs->unreadableFiles);

@@ -14,7 +14,8 @@ struct AtQuit {
 // What Pro Tools and the Mac held at one time.
 struct Held {
     std::shared_ptr<const PrefsSnapshot> prefs;
-    Profile profile; // made of it; without a name
+    Profile profile;     // made of it; without a name
+    QString noEuControl; // why its settings couldn't be read
 };
 
 // From Pro Tools into a profile.
@@ -45,6 +46,7 @@ private:
     QCoro::Task<Saved> update(StoredProfile into, std::optional<QSet<QString>> only,
                               std::optional<Held> from, Allowed allowed);
     bool tellLocked(const ProfileRef &profile);
+    void tellMissing(const Held &saved);
     Question updateForVersion(const StoredProfile &profile, const QString &version) const;
 
     Common &m_common;
