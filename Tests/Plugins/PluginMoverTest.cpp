@@ -1,5 +1,6 @@
 #include "KestovanKit/Plugins/PluginMover.h"
 #include "Fixtures/TestStudio.h"
+#include "KestovanKit/Preferences/ProTools.h"
 
 #include <QDir>
 
@@ -16,6 +17,16 @@ class PluginMoverTest : public QObject {
     QString active(const QString &file) const { return paths.plugIns + u'/' + file; }
     QString unused(const QString &file) const { return paths.unused + u'/' + file; }
 
+    PluginMover::Result move(const TestStudio &studio, const QList<Move> &moves) const
+    {
+        PluginMover mover(studio.mac);
+        auto batch = mover.batch(moves);
+        mover.note(batch, log);
+        const auto result = mover.move(moves, paths);
+        batch.moves = result.takenBack;
+        mover.note(batch, log);
+        return result;
+    }
     static QStringList texts(const PluginMover::Result &result)
     {
         QStringList texts;
@@ -35,16 +46,14 @@ private Q_SLOTS:
         studio.put(unused("Twice.aaxplugin") + "/Contents/Info.plist", "other");
         QVERIFY(!mover.undoMoves(log));
 
-        const auto result = mover.move({{"A.aaxplugin", true},
-                                        {"Gone.aaxplugin", true},
-                                        {"Sub/C.aaxplugin", true},
-                                        {"Twice.aaxplugin", true},
-                                        {"B.aaxplugin", true}},
-                                       paths, log, false);
+        const auto result = move(studio, {{"A.aaxplugin", true},
+                                          {"Gone.aaxplugin", true},
+                                          {"Sub/C.aaxplugin", true},
+                                          {"Twice.aaxplugin", true},
+                                          {"B.aaxplugin", true}});
         const QList<Move> moved{
             {"A.aaxplugin", true}, {"Sub/C.aaxplugin", true}, {"B.aaxplugin", true}};
         QCOMPARE(result.moved, moved);
-        QVERIFY(result.unlogged.isEmpty());
         QCOMPARE(texts(result),
                  QStringList({"Gone.aaxplugin: not in Plug-Ins",
                               "Twice.aaxplugin: Plug-Ins (Unused) already has a copy - "
@@ -58,13 +67,13 @@ private Q_SLOTS:
         QVERIFY(
             QRegularExpression("\\A2025-03-14T09:26:53Z [0-9A-F]{8}\\z").match(batch).hasMatch());
         QCOMPARE(mover.lastBatch(log)->moves, moved);
-        QCOMPARE(studio.get(log).split('\n')[1],
+        QCOMPARE(studio.get(log).split('\n')[2],
                  R"({"batch":")" + batch.toUtf8() +
                      R"(","file":"Sub\/C.aaxplugin","toUnused":true})");
 
         // There and back again: an undo is a batch like any other.
         for (const bool back : {true, false}) {
-            QCOMPARE(mover.move(*mover.undoMoves(log), paths, log, false).moved.size(), 3);
+            QCOMPARE(move(studio, *mover.undoMoves(log)).moved.size(), 3);
             QCOMPARE(studio.files.exists(active("A.aaxplugin")), back);
             QCOMPARE(studio.files.exists(unused("A.aaxplugin")), !back);
         }
@@ -118,7 +127,7 @@ private Q_SLOTS:
         studio.put(active("A.aaxplugin"), "a");
         studio.put(active("Sub/C.aaxplugin"), "c");
         given(studio);
-        const auto result = PluginMover(studio.mac).move({{file, true}}, paths, log, false);
+        const auto result = move(studio, {{file, true}});
         QCOMPARE(texts(result), QStringList{file + ": " + reason});
         QCOMPARE(studio.get(active("A.aaxplugin")), "a");
         QCOMPARE(studio.get(active("Sub/C.aaxplugin")), "c");
@@ -138,7 +147,7 @@ private Q_SLOTS:
             if (call == Call::Move && path == active("B.aaxplugin"))
                 known = PluginMover(studio.mac).lastBatch(log);
         };
-        mover.move(moves, paths, log, false);
+        move(studio, moves);
         QCOMPARE(known->moves, moves);
     }
 
@@ -146,8 +155,8 @@ private Q_SLOTS:
     {
         TestStudio studio;
         studio.put(active("A.aaxplugin"), "a");
-        const auto result =
-            PluginMover(studio.mac).move({{"A.aaxplugin", true}, {"?", false}}, paths, log, true);
+        studio.workspace.begin(ProTools::bundleId, "Pro Tools", [] { return true; });
+        const auto result = move(studio, {{"A.aaxplugin", true}, {"?", false}});
         QCOMPARE(texts(result),
                  QStringList({"A.aaxplugin: Pro Tools is open", "?: Pro Tools is open"}));
         QVERIFY(studio.files.exists(active("A.aaxplugin")));
@@ -163,27 +172,13 @@ private Q_SLOTS:
         studio.put(log, old + "\n" + old.left(25) + "\xc3"); // cut within a letter
         QCOMPARE(mover.lastBatch(log)->moves.size(), 1);
         const QList<Move> moves{{"A.aaxplugin", true}, {"B.aaxplugin", true}};
-        mover.move(moves, paths, log, false);
+        move(studio, moves);
         QCOMPARE(mover.lastBatch(log)->moves, moves);
 
         // Lines of another batch in between don't part a batch.
         studio.put(log,
                    old + "\n{}\n" + QByteArray(old).replace("\"1\"", "\"2\"") + "\n" + old + "\n");
         QCOMPARE(mover.lastBatch(log)->moves.size(), 2);
-    }
-
-    void tellsWhenUndoWontKnow()
-    {
-        TestStudio studio;
-        for (const char *file : {"A.aaxplugin", "B.aaxplugin"})
-            studio.put(active(file), file);
-        studio.files.fail(Call::Append, log, Kind::NoSpace);
-        const QList<Move> moves{{"A.aaxplugin", true}, {"B.aaxplugin", true}};
-        PluginMover mover(studio.mac);
-        const auto result = mover.move(moves, paths, log, false);
-        QCOMPARE(result.moved, moves);
-        QCOMPARE(result.unlogged, moves.first(1));
-        QCOMPARE(mover.lastBatch(log)->moves, moves.last(1));
     }
 
     void plansTheMatch()

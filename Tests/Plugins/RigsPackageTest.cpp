@@ -91,9 +91,7 @@ private Q_SLOTS:
         TestStudio studio;
         RigsPackage package(studio.mac, "/Users/anna/Rigs");
         const QString mine = "/Users/anna/.zshrc", file = "A.aaxplugin";
-        const PluginInventory::Paths paths;
         studio.put(mine, "mine");
-        studio.put(paths.plugIns + u'/' + file, "");
         for (const QString &path :
              {package.path() + "/settings.json", package.rigPath("a"), package.movesPath("a")}) {
             studio.files.makePath(parentFolder(path));
@@ -101,9 +99,10 @@ private Q_SLOTS:
         }
         package.write(rig("a", "A"));
         package.setSettings({"a"});
-        const auto moved =
-            PluginMover(studio.mac).move({{file, true}}, paths, package.movesPath("a"), false);
-        QCOMPARE(moved.unlogged.size(), 1);
+        PluginMover mover(studio.mac);
+        QVERIFY(!failureOf([&] {
+                     mover.note(mover.batch({{file, true}}), package.movesPath("a"));
+                 }).isEmpty());
         QCOMPARE(studio.get(mine), "mine");
         QCOMPARE(package.rigs().rigs, QList{rig("a", "A")});
         QCOMPARE(package.settings().referenceRig, "a");

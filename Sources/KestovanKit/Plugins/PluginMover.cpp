@@ -75,45 +75,42 @@ std::optional<QString> PluginMover::failure(const Move &move, const Ends &ends)
     return {};
 }
 
-PluginMover::Result PluginMover::move(const QList<Move> &moves, const PluginInventory::Paths &paths,
-                                      const std::optional<QString> &log, bool proToolsRunning)
+PluginMover::Batch PluginMover::batch(const QList<Move> &moves) const
 {
-    const QString batch = jsonDate(m_mac.clock.now()) + ' ' + m_mac.system.uuid().left(8);
-    Result result{.batch = batch};
+    return {jsonDate(m_mac.clock.now()) + ' ' + m_mac.system.uuid().left(8), moves};
+}
+
+PluginMover::Result PluginMover::move(const QList<Move> &moves, const PluginInventory::Paths &paths)
+{
+    Result result;
     for (const Move &move : moves) {
         const Ends ends =
             move.toUnused ? Ends{paths.plugIns, paths.unused} : Ends{paths.unused, paths.plugIns};
-        auto reason = proToolsRunning || ProTools::isRunning(m_mac.workspace)
-                          ? QString("Pro Tools is open")
+        auto reason = ProTools::isRunning(m_mac.workspace)
+                          ? std::optional<QString>("Pro Tools is open")
                           : refusal(move, ends);
-        if (!reason) {
-            const bool logged = log && note(move, batch, *log);
-            reason = failure(move, ends);
-            if (reason && logged) note(move.back(), batch, *log);
-            if (!reason && !logged) result.unlogged << move;
-        }
-        if (reason)
+        if (!reason) reason = failure(move, ends);
+        if (reason) {
             result.failed << Failed{move.file, *reason};
-        else
+            result.takenBack << move.back();
+        } else {
             result.moved << move;
+        }
     }
     return result;
 }
 
-bool PluginMover::note(const Move &move, const QString &batch, const QString &log)
+void PluginMover::note(const Batch &batch, const QString &log)
 {
-    QByteArray line = encode(LogLine{batch, move.file, move.toUnused}, JsonStyle::Compact) + '\n';
-    try {
-        m_mac.files.makePath(parentFolder(log));
-        // A last line that was cut short must not swallow this one.
-        const auto info = m_mac.files.target(log);
-        if (info && info->size > 0 && m_mac.files.readPart(log, info->size - 1, 1) != "\n")
-            line.prepend('\n');
-        m_mac.files.append(log, line);
-        return true;
-    } catch (const FileError &) {
-        return false;
-    }
+    QByteArray lines;
+    for (const Move &move : batch.moves)
+        lines += encode(LogLine{batch.date, move.file, move.toUnused}, JsonStyle::Compact) + '\n';
+    m_mac.files.makePath(parentFolder(log));
+    // A last line that was cut short must not swallow these.
+    const auto info = m_mac.files.target(log);
+    if (info && info->size > 0 && m_mac.files.readPart(log, info->size - 1, 1) != "\n")
+        lines.prepend('\n');
+    m_mac.files.append(log, lines);
 }
 
 std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log) const
@@ -123,9 +120,7 @@ std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log) con
     for (const QByteArray &line : bytes.value_or(QByteArray()).split('\n')) {
         try {
             const auto next = decode<LogLine>(line);
-            if (!lines.isEmpty() && next.takesBack(lines.last()))
-                lines.removeLast();
-            else
+            if (!lines.removeIf([&](const LogLine &other) { return next.takesBack(other); }))
                 lines << next;
         } catch (const JsonError &) {
             // Cut short or edited by hand: the others still count.

@@ -17,15 +17,14 @@ public:
         QString reason;
         bool operator==(const Failed &) const = default;
     };
+    struct Batch {
+        QString date; // its id: the time and a random part; a later one compares greater
+        QList<Move> moves;
+    };
     struct Result {
         QList<Move> moved;
         QList<Failed> failed;
-        QList<Move> unlogged = {}; // of those moved: undo doesn't know of them
-        QString batch = {};        // what the log calls them; a later one compares greater
-    };
-    struct Batch {
-        QString date; // its id: the time and a random part
-        QList<Move> moves;
+        QList<Move> takenBack = {}; // in the log: what was noted and couldn't be made
     };
 
     // What would make this rig match a reference rig.
@@ -47,10 +46,12 @@ public:
 
     explicit PluginMover(const AnyThread &mac) : m_mac(mac) {}
 
-    // Each move by itself: one that is refused stays where it was and gives its reason. Each is
-    // logged right before, so that moves cut short can be taken back.
-    Result move(const QList<Move> &moves, const PluginInventory::Paths &paths,
-                const std::optional<QString> &log, bool proToolsRunning);
+    Batch batch(const QList<Move> &moves) const;
+    // Before they are made, so that moves cut short can be taken back. The log may lie on a server.
+    // Throws FileError.
+    void note(const Batch &batch, const QString &log);
+    // Each by itself: one that is refused stays where it was and gives its reason.
+    Result move(const QList<Move> &moves, const PluginInventory::Paths &paths);
     // Nothing when the log holds no move.
     std::optional<Batch> lastBatch(const QString &log) const;
     // The moves that take the last batch back.
@@ -63,7 +64,6 @@ private:
     std::optional<QString> refusal(const Move &move, const Ends &ends) const;
     // Moves it; nothing: it's done.
     std::optional<QString> failure(const Move &move, const Ends &ends);
-    bool note(const Move &move, const QString &batch, const QString &log);
 
     const AnyThread m_mac;
 };

@@ -16,10 +16,7 @@ Rigs::Rigs(Common &common, Library &library, ProToolsPrefs &prefs)
                                                    reloadCatalog();
                                                })),
       m_rigsWatcher(common.mac.files.watcher(seconds(1), [this] { reloadRigs(); })),
-      m_uadWatcher(common.mac.files.watcher(seconds(2),
-                                            [this] {
-                                                if (!importNewerUADProfile()) refreshRig(false);
-                                            })),
+      m_uadWatcher(common.mac.files.watcher(seconds(2), [this] { look(true); })),
       m_reachable(common.reachability.changed.subscribe([this] {
           if (const auto force = std::exchange(m_unwritten, {}))
               refreshRig(*force);
@@ -61,13 +58,13 @@ void Rigs::startRigTracking()
 {
     watchPlugins();
     startUADWatching();
-    if (!importNewerUADProfile()) refreshRig(false);
+    look(true);
 }
 
 void Rigs::windowShown()
 {
     reloadRigs();
-    if (!importNewerUADProfile() && !now().thisRig) refreshRig(false);
+    look(!now().thisRig);
 }
 
 // New folders of makers are watched, too, once they are there.

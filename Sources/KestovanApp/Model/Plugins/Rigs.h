@@ -71,14 +71,16 @@ private:
     QCoro::Task<> settingReference(std::optional<QString> id);
 
     bool refusedWhileOpen();
-    void tellMoved(const PluginMover::Result &result);
+    QCoro::Task<bool> noted(PluginMover::Batch batch);
+    void tellMoved(const PluginMover::Result &result, bool isNoted);
     void reloadCatalog();
     QCoro::Task<> changeFolder(QString from, QString to);
 
     void startUADWatching();
-    bool importUADProfile(const QString &file, const std::optional<QDateTime> &modified,
-                          bool quiet);
-    bool importNewerUADProfile();
+    QCoro::Task<bool> importUADProfile(QString file, bool quiet);
+    QCoro::Task<bool> importNewerUADProfile();
+    // For a newer UAD profile, which has all read anew; without one only when it is wanted.
+    void look(bool again);
 
     Common &m_common;
     Library &m_library;

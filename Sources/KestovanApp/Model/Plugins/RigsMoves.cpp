@@ -45,30 +45,41 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
         if (answer.button != 0 || refusedWhileOpen()) co_return;
     }
     Mac &mac = m_common.mac;
-    std::optional<QString> log = package().movesPath(m_common.settings.rigID());
-    try { // the plug-ins lie on this Mac: they don't wait long for the server with the log
-        co_await m_common.reachability.on(
-            m_scope, folder(), [&files = mac.files, log] { return files.exists(*log); },
-            std::chrono::seconds(5));
-    } catch (const NoAnswer &) {
-        log.reset();
-    }
+    auto batch = PluginMover(mac).batch(moves);
+    const bool isNoted = co_await noted(batch);
     const auto result = co_await mac.background.off(
-        m_scope, Background::Queue::General, [mac = AnyThread(mac), moves, log] {
-            return PluginMover(mac).move(moves, PluginInventory::Paths::standard(), log,
-                                         ProTools::isRunning(mac.workspace));
+        m_scope, Background::Queue::General, [mac = AnyThread(mac), moves] {
+            return PluginMover(mac).move(moves, PluginInventory::Paths::standard());
         });
     // What was moved before this can't be taken back any more, as far as the log knows.
-    if (!result.unlogged.isEmpty()) {
-        mac.defaults.set("pluginMovesNotLogged", result.batch);
+    if (!isNoted && !result.moved.isEmpty()) {
+        mac.defaults.set("pluginMovesNotLogged", batch.date);
         change(m_now, [](RigsState &now) { now.undoCount = 0; });
     }
-    tellMoved(result);
+    tellMoved(result, isNoted);
+    batch.moves = result.takenBack;
+    if (isNoted) co_await noted(batch);
     refreshRig(false);
     reloadCatalog();
 }
 
-void Rigs::tellMoved(const PluginMover::Result &result)
+// The plug-ins lie on this Mac: they don't wait long for the server with the log.
+QCoro::Task<bool> Rigs::noted(PluginMover::Batch batch)
+{
+    if (batch.moves.isEmpty()) co_return true;
+    const QString log = package().movesPath(m_common.settings.rigID());
+    try {
+        co_await m_common.reachability.on(
+            m_scope, folder(),
+            [mac = AnyThread(m_common.mac), batch, log] { PluginMover(mac).note(batch, log); },
+            std::chrono::seconds(5));
+        co_return true;
+    } catch (const Failure &) {
+        co_return false;
+    }
+}
+
+void Rigs::tellMoved(const PluginMover::Result &result, bool isNoted)
 {
     const auto count = [](const auto &list) { return counted(list.size(), "plug-in"); };
     say(result.moved.isEmpty() ? "No plug-ins moved" : "Moved " + count(result.moved));
@@ -78,12 +89,12 @@ void Rigs::tellMoved(const PluginMover::Result &result)
             lines << failed.file + ": " + failed.reason;
         m_common.messages.showError(count(result.failed) + " weren't moved", lines.join('\n'));
     }
-    if (!result.unlogged.isEmpty())
+    if (!isNoted && !result.moved.isEmpty())
         m_common.messages.showError(
-            "Undo Move can't put back " + count(result.unlogged),
+            "Undo Move can't put back " + count(result.moved),
             "The list of moves in the rig folder couldn't be written. To take them back, move them "
             "by hand:\n" +
-                RigTexts::bulletList(RigTexts::names(result.unlogged, now().thisRig.get()), 12));
+                RigTexts::bulletList(RigTexts::names(result.moved, now().thisRig.get()), 12));
 }
 
 QCoro::Task<> Rigs::undoLastPluginMove()

@@ -5,7 +5,7 @@
 
 static constexpr qint64 largestProfile = 16 << 20;
 
-static std::optional<UADProfile> profileIn(Mac &mac, const QString &file)
+static std::optional<UADProfile> profileIn(const AnyThread &mac, const QString &file)
 {
     try {
         const QByteArray bytes = mac.files.read(file, largestProfile);
@@ -26,28 +26,31 @@ void Rigs::startUADWatching()
     m_uadWatcher->watch(folders);
 }
 
-bool Rigs::importUADProfile(const QString &file, const std::optional<QDateTime> &modified,
-                            bool quiet)
+// The file may lie on a server, or first come from a cloud.
+QCoro::Task<bool> Rigs::importUADProfile(QString file, bool quiet)
 {
     Mac &mac = m_common.mac;
-    const auto profile = profileIn(mac, file);
+    const auto [profile, info] = co_await m_common.reachability.on(
+        m_scope, parentFolder(file), [mac = AnyThread(mac), file] {
+            return std::pair(profileIn(mac, file), mac.files.target(file));
+        });
     if (!profile) {
         if (!quiet)
             m_common.messages.showError(
                 "That isn't a UAD System Profile",
                 lastComponent(file) + " has no “UAD-2 Plug-in Authorizations” list. In UAD Meter & "
                                       "Control Panel, open System Info and choose Save.");
-        return false;
+        co_return false;
     }
     UADSaved saved = UADSaved::read(mac);
     saved.profile = profile;
     saved.source = file;
-    saved.sourceModified = wholeSeconds(modified.value_or(mac.clock.now()));
+    saved.sourceModified = wholeSeconds(info ? info->modified : mac.clock.now());
     try {
         saved.save(mac, m_common.writer);
     } catch (const Failure &failure) {
         if (!quiet) m_common.messages.showError("Couldn't keep the UAD profile", failure.text());
-        return false;
+        co_return false;
     }
     if (!mac.defaults.get<bool>("uadAutoImport").value_or(false)) {
         mac.defaults.set("uadAutoImport", true);
@@ -55,18 +58,34 @@ bool Rigs::importUADProfile(const QString &file, const std::optional<QDateTime> 
     }
     say("UAD profile imported (" + QString::number(profile->products.size()) + " products)");
     refreshRig(true);
-    return true;
+    co_return true;
 }
 
-bool Rigs::importNewerUADProfile()
+QCoro::Task<bool> Rigs::importNewerUADProfile()
 {
     Mac &mac = m_common.mac;
-    if (!now().uadEnabled || !mac.defaults.get<bool>("uadAutoImport").value_or(false)) return false;
-    const auto newest = UADProfile::newest(mac.files, UADProfile::searchFolders(mac.places));
-    if (!newest) return false;
-    const auto known = UADSaved::read(mac).sourceModified;
-    if (known && wholeSeconds(newest->modified) <= *known) return false;
-    return importUADProfile(newest->path, newest->modified, true);
+    if (!now().uadEnabled || !mac.defaults.get<bool>("uadAutoImport").value_or(false))
+        co_return false;
+    try {
+        const QStringList folders = UADProfile::searchFolders(mac.places);
+        const auto newest = co_await m_common.reachability.on(
+            m_scope, folders.first(),
+            [&files = mac.files, folders] { return UADProfile::newest(files, folders); });
+        if (!newest) co_return false;
+        const auto known = UADSaved::read(mac).sourceModified;
+        if (known && wholeSeconds(newest->modified) <= *known) co_return false;
+        co_return co_await importUADProfile(newest->path, true);
+    } catch (const NoAnswer &) {
+        co_return false;
+    }
+}
+
+void Rigs::look(bool again)
+{
+    const auto looking = [](Rigs &rigs, bool again) -> QCoro::Task<> {
+        if (!co_await rigs.importNewerUADProfile() && again) rigs.refreshRig(false);
+    };
+    m_common.messages.start(m_scope, looking(*this, again), "Couldn't read this Mac's plug-ins");
 }
 
 QCoro::Task<> Rigs::chooseUADProfile()
@@ -79,9 +98,7 @@ QCoro::Task<> Rigs::chooseUADProfile()
                   .prompt = "Import",
                   .folder = mac.places.desktop(),
                   .extensions = {"txt"}});
-    if (chosen.isEmpty()) co_return;
-    const auto info = mac.files.target(chosen.first());
-    importUADProfile(chosen.first(), info ? std::optional(info->modified) : std::nullopt, false);
+    if (!chosen.isEmpty()) co_await importUADProfile(chosen.first(), false);
 }
 
 void Rigs::planUADMove()
