@@ -53,6 +53,7 @@ private:
     QString m_session; // chosen, not yet opened
     bool m_drawing = false;
     std::vector<Subscription> m_following;
-    Sheets m_sheets{m_studio.files, m_studio.places, m_studio.workspace, m_studio.background};
+    Sheets m_sheets{m_studio.files, m_studio.places, m_studio.workspace, m_studio.background,
+                    m_studio.clock};
     Scope m_scope;
 };

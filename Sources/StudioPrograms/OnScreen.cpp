@@ -4,7 +4,7 @@
 #include <QWindow>
 
 OnScreen::OnScreen(Studio &studio, const QString &bundle)
-    : m_sheets(studio.files, studio.places, studio.workspace, studio.background),
+    : m_sheets(studio.files, studio.places, studio.workspace, studio.background, studio.clock),
       m_seat(studio, bundle, m_sheets)
 {
     m_sheets.window = [this] { return front(); };

@@ -43,7 +43,8 @@ private Q_SLOTS:
     void questionsAreAwaited()
     {
         TestStudio studio;
-        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background);
+        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background,
+                      studio.clock);
         QStringList answers;
         const auto ask = [](Sheets &sheets, Scope &scope, Question question,
                             QStringList &answers) -> QCoro::Task<> {
@@ -88,7 +89,8 @@ private Q_SLOTS:
     void whatIsAskedAsideLetsOthersGoFirst()
     {
         TestStudio studio;
-        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background);
+        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background,
+                      studio.clock);
         QStringList answers;
         const auto ask = [](Sheets &sheets, Scope &scope, Question question,
                             QStringList &answers) -> QCoro::Task<> {
@@ -117,7 +119,8 @@ private Q_SLOTS:
         studio.files.makePath(folder + "/Songs");
         studio.files.create(folder + "/Songs/R&B <b>1.ptx", "x");
         studio.files.create(folder + "/Songs/note.txt", "x");
-        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background);
+        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background,
+                      studio.clock);
         QWidget window;
         present(window);
         Scope scope;
@@ -151,12 +154,12 @@ private Q_SLOTS:
         save(sheets, scope, folder + "/Songs", saved);
         QTRY_VERIFY(sheet() && sheet()->isAncestorOf(QApplication::focusWidget()));
         press(Qt::Key_Return);
-        QVERIFY(sheet()->windowTitle().contains("already exists"));
+        QTRY_VERIFY(sheet()->windowTitle().contains("already exists"));
         QTest::keyClick(sheet(), Qt::Key_Escape);
         QCOMPARE(sheet()->windowTitle(), "Save");
         QTest::keyClicks(sheet()->findChild<QLineEdit *>(), " 2");
         press(Qt::Key_Return);
-        QCOMPARE(saved, folder + "/Songs/note 2.txt");
+        QTRY_COMPARE(saved, folder + "/Songs/note 2.txt");
 
         save(sheets, scope, folder, saved);
         QTRY_VERIFY(sheet() && sheet()->isAncestorOf(QApplication::focusWidget()));

@@ -34,8 +34,7 @@ private Q_SLOTS:
         const auto repair =
             S6Session::open(studio.mac, lastCall)
                 .planRepair(studio.mac,
-                            S6Session::repairCandidates(
-                                studio.mac, lastCall, ProTools::defaultPrefs(studio.places), 300));
+                            S6Session::repairCandidates(studio.mac, lastCall, sessions, 300));
         QVERIFY(!repair.report.sources.isEmpty() && repair.report.cleared.isEmpty());
     }
 

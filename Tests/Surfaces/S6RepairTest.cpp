@@ -159,14 +159,11 @@ private Q_SLOTS:
         put("/Users/anna/Documents/Album/notes.txt");
         put(folder + ".hidden.ptx");
         const QString recent = put("/Users/anna/Elsewhere/Recent.ptx");
-        studio.put(prefs, QByteArray("\x03\x00\x01", 3) +
-                              "Macintosh HD:Users:anna:Elsewhere:Recent.ptx" + '\0' +
-                              "Macintosh HD:Users:anna:Documents:Songs:Night Train.ptx");
-        QCOMPARE(S6Session::repairCandidates(studio.mac, path, prefs, 10),
+        const QStringList opened{recent, path, "/Users/anna/Gone.ptx"};
+        QCOMPARE(S6Session::repairCandidates(studio.mac, path, opened, 10),
                  QStringList({recent, deep, old}));
-        QCOMPARE(S6Session::repairCandidates(studio.mac, path, prefs, 1), QStringList({recent}));
-        QCOMPARE(S6Session::repairCandidates(studio.mac, path, "/none", 10),
-                 QStringList({deep, old}));
+        QCOMPARE(S6Session::repairCandidates(studio.mac, path, opened, 1), QStringList({recent}));
+        QCOMPARE(S6Session::repairCandidates(studio.mac, path, {}, 10), QStringList({deep, old}));
     }
 };
 

@@ -25,25 +25,28 @@ void FilePanel::go(const QString &folder)
     m_chosen.clear();
     m_problem = "Reading…";
     m_scope.cancel();
-    start(m_scope, read(m_folder), [this](const QString &problem) {
+    begin(read(m_folder));
+    draw();
+}
+
+void FilePanel::begin(QCoro::Task<> task)
+{
+    start(m_scope, std::move(task), [this](const QString &problem) {
         m_problem = problem;
         draw();
     });
-    draw();
 }
 
 // A drive takes its time.
 QCoro::Task<> FilePanel::read(QString folder)
 {
     FileOps *files = &m_disk.files;
-    auto entries =
-        co_await m_disk.background.off(m_scope, Background::Queue::General, [files, folder] {
-            QList<Entry> entries;
-            for (const QString &name : files->list(folder))
-                if (const auto info = files->target(folder + '/' + name))
-                    entries << Entry{name, *info};
-            return entries;
-        });
+    auto entries = co_await m_disk.reachability.on(m_scope, folder, [files, folder] {
+        QList<Entry> entries;
+        for (const QString &name : files->list(folder))
+            if (const auto info = files->target(folder + '/' + name)) entries << Entry{name, *info};
+        return entries;
+    });
     const FinderOrder order;
     std::stable_sort(entries.begin(), entries.end(),
                      [&](const Entry &a, const Entry &b) { return order(a.name, b.name); });
@@ -106,10 +109,7 @@ void FilePanel::choose()
 {
     if (!isReady()) return;
     if (m_save) {
-        if (!m_replacing && m_disk.files.exists(savePath())) {
-            m_replacing = true;
-            return draw();
-        }
+        if (!m_replacing) return begin(save(savePath()));
         answer = {savePath()};
     } else {
         for (const QString &name : m_chosen)
@@ -119,16 +119,22 @@ void FilePanel::choose()
     finish();
 }
 
-void FilePanel::makeFolder(const QString &name)
+QCoro::Task<> FilePanel::save(QString file)
 {
-    if (name.isEmpty() || name.contains(u'/')) return;
-    try {
-        m_disk.files.makePath(path(name));
-        go(path(name));
-    } catch (const Failure &failure) {
-        m_problem = failure.text();
-        draw();
-    }
+    m_replacing = co_await m_disk.reachability.on(
+        m_scope, m_folder, [&files = m_disk.files, file] { return files.exists(file); });
+    if (m_replacing) co_return draw();
+    answer = {file};
+    finish();
+}
+
+QCoro::Task<> FilePanel::makeFolder(QString name)
+{
+    if (name.isEmpty() || name.contains(u'/')) co_return;
+    const QString folder = path(name);
+    co_await m_disk.reachability.write(m_scope, m_folder,
+                                       [&files = m_disk.files, folder] { files.makePath(folder); });
+    go(folder);
 }
 
 QList<Row> FilePanel::rows() const
@@ -204,7 +210,7 @@ Sheet FilePanel::sheet()
         sheet.leading << Action{
             .title = "New Folder…",
             .popover = {row({Field{.label = "Name",
-                                   .done = [this](auto name) { makeFolder(name); },
+                                   .done = [this](auto name) { begin(makeFolder(name)); },
                                    .width = 220},
                              Action{.title = "Create", .isDefault = true}})}};
     const QString prompt = m_save ? "Save" : m_open.prompt.isEmpty() ? "Open" : m_open.prompt;

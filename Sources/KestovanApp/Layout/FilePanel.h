@@ -17,11 +17,13 @@ private:
         FileInfo info;
     };
     void go(const QString &folder);
+    void begin(QCoro::Task<> task);
     QCoro::Task<> read(QString folder);
     void press(const QString &name);
     void choose();
     bool isReady() const;
-    void makeFolder(const QString &name);
+    QCoro::Task<> save(QString file);
+    QCoro::Task<> makeFolder(QString name);
     bool isPackage(const Entry &entry) const;
     bool fits(const Entry &entry) const;
     QString path(const QString &name) const;

@@ -1,11 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Layout/SheetView.h"
-#include "Mac/Background.h"
-#include "Mac/Dialogs.h"
-#include "Mac/FileOps.h"
-#include "Mac/Places.h"
-#include "Mac/Workspace.h"
+#include "KestovanKit/Base/Reachability.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -15,8 +11,10 @@
 // comes. Panels show the disk as this Mac's user sees it.
 class Sheets : public Dialogs {
 public:
-    Sheets(FileOps &files, Places &places, Workspace &workspace, Background &background)
-        : m_disk{files, places, workspace, background}
+    Sheets(FileOps &files, Places &places, Workspace &workspace, Background &background,
+           Clock &clock)
+        : m_reachability(workspace, clock, background, files),
+          m_disk{files, places, workspace, m_reachability}
     {
     }
     std::function<QWidget *()> window = &QApplication::activeWindow; // none: stands alone
@@ -29,7 +27,7 @@ public:
         FileOps &files;
         Places &places;
         Workspace &workspace;
-        Background &background;
+        Reachability &reachability;
     };
 
     // Something to be answered, with the state that its sheet shows.
@@ -68,6 +66,7 @@ private:
     void showNext();
     void takeDown(Asked &asked);
 
+    Reachability m_reachability;
     const Disk m_disk;
     std::list<Asked *> m_asked; // the first is on the screen; the last are asked aside
     QObject m_context;

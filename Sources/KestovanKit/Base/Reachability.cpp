@@ -10,28 +10,29 @@ static bool isFolder(const FileOps &files, const QString &path)
     return found && found->isFolder();
 }
 
-Reachability::Reachability(Mac &mac)
-    : m_mac(mac),
-      m_mounted(mac.workspace.mounted.subscribe([this](const QString &path) { forget(path); })),
-      m_unmounted(mac.workspace.unmounted.subscribe([this](const QString &path) { forget(path); }))
+Reachability::Reachability(Workspace &workspace, Clock &clock, Background &background,
+                           FileOps &files)
+    : m_workspace(workspace), m_clock(clock), m_background(background), m_files(files),
+      m_mounted(workspace.mounted.subscribe([this](const QString &path) { forget(path); })),
+      m_unmounted(workspace.unmounted.subscribe([this](const QString &path) { forget(path); }))
 {
 }
 
 bool Reachability::isMounted(const QString &path) const
 {
     const QString volume = Places::volume(path);
-    return volume.isEmpty() || m_mac.workspace.volumes().contains("/Volumes/" + volume);
+    return volume.isEmpty() || m_workspace.volumes().contains("/Volumes/" + volume);
 }
 
 bool Reachability::folderIsThere(const QString &folder)
 {
     const QString path = standardPath(folder);
-    if (!mayTakeLong(path)) return isFolder(m_mac.files, path);
+    if (!mayTakeLong(path)) return isFolder(m_files, path);
     if (!isMounted(path)) return false;
 
     const Known &known = m_known[path];
     const auto fresh = known.there ? 10s : 30s;
-    if (!known.look && (!known.at || m_mac.clock.steady() - *known.at >= fresh)) look(path);
+    if (!known.look && (!known.at || m_clock.steady() - *known.at >= fresh)) look(path);
     return known.there;
 }
 
@@ -68,6 +69,13 @@ bool Reachability::isOutOfReach(const QString &folder) const
            });
 }
 
+QCoro::Task<> Reachability::mayCome(Scope &scope, QString folder)
+{
+    while (mayTakeLong(folder) && !folderIsThere(folder) &&
+           (isLooking(folder) || isOutOfReach(folder)))
+        co_await m_clock.sleep(scope, 1s);
+}
+
 Subscription Reachability::run(const QString &folder, std::function<void()> work,
                                std::function<void()> done)
 {
@@ -93,7 +101,7 @@ QString Reachability::lineOf(const Asked &asked)
 void Reachability::limit(const std::shared_ptr<Job> &job, const Asked &asked,
                          std::function<void()> giveUp)
 {
-    job->limit = m_mac.clock.after(asked.limit, [this, weak = std::weak_ptr(job), asked, giveUp] {
+    job->limit = m_clock.after(asked.limit, [this, weak = std::weak_ptr(job), asked, giveUp] {
         const auto job = weak.lock();
         const bool isSilent = isOutOfReach(asked.folder);
         doubt(asked.folder);
@@ -109,15 +117,15 @@ void Reachability::next(const QString &name)
     std::erase_if(line.jobs, [](const auto &job) { return !job->done; });
     if (line.jobs.empty()) return;
     line.jobs.front()->begun = true;
-    line.running = m_mac.background.run(Background::Queue::General,
-                                        std::move(line.jobs.front()->work), [this, name] {
-                                            Line &line = m_lines[name];
-                                            const Subscription ended = std::move(line.running);
-                                            const auto done = line.jobs.front()->done;
-                                            line.jobs.pop_front();
-                                            next(name);
-                                            done ? done() : changed.notify();
-                                        });
+    line.running = m_background.run(Background::Queue::General, std::move(line.jobs.front()->work),
+                                    [this, name] {
+                                        Line &line = m_lines[name];
+                                        const Subscription ended = std::move(line.running);
+                                        const auto done = line.jobs.front()->done;
+                                        line.jobs.pop_front();
+                                        next(name);
+                                        done ? done() : changed.notify();
+                                    });
 }
 
 // In a line of their own: who works there may take long, and the drive still answers.
@@ -127,8 +135,7 @@ void Reachability::look(const QString &folder)
     const auto found = std::make_shared<bool>(false);
     const QString volume = volumeOf(folder);
     const auto job = inLine(
-        "look:" + volume,
-        [&files = m_mac.files, folder, found] { *found = isFolder(files, folder); },
+        "look:" + volume, [&files = m_files, folder, found] { *found = isFolder(files, folder); },
         [this, folder, found, volume] {
             Known &known = m_known[folder];
             known.look.reset();
@@ -138,11 +145,11 @@ void Reachability::look(const QString &folder)
             learn(folder, *found);
         });
     known.look = Subscription([job] { job->done = {}; });
-    known.patience = m_mac.clock.after(1s, [this, folder] {
+    known.patience = m_clock.after(1s, [this, folder] {
         m_known[folder].patience.reset();
         learn(folder, false);
     });
-    known.silence = m_mac.clock.after(10s, [this, volume] { tell(volume, false); });
+    known.silence = m_clock.after(10s, [this, volume] { tell(volume, false); });
 }
 
 void Reachability::doubt(const QString &folder)
@@ -161,7 +168,7 @@ void Reachability::tell(const QString &volume, bool answers)
 void Reachability::learn(const QString &folder, bool there)
 {
     Known &known = m_known[folder];
-    known.at = m_mac.clock.steady();
+    known.at = m_clock.steady();
     if (std::exchange(known.there, there) != there) changed.notify();
 }
 

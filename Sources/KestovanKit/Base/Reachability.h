@@ -16,7 +16,11 @@ public:
 // Work must own all that it touches. Main thread.
 class Reachability {
 public:
-    explicit Reachability(Mac &mac);
+    explicit Reachability(Mac &mac)
+        : Reachability(mac.workspace, mac.clock, mac.background, mac.files)
+    {
+    }
+    Reachability(Workspace &workspace, Clock &clock, Background &background, FileOps &files);
 
     static constexpr Clock::Duration patience = std::chrono::seconds(20);
 
@@ -40,6 +44,8 @@ public:
     {
         return ask<T>(scope, {Kind::Long, folder, patience}, std::move(work));
     }
+    // Until the folder is there, or surely isn't: a drive that is away may come back.
+    QCoro::Task<> mayCome(Scope &scope, QString folder);
     // For who doesn't wait. Without the subscription `done` isn't called, nor is work done that
     // hasn't begun.
     [[nodiscard]] Subscription run(const QString &folder, std::function<void()> work,
@@ -125,7 +131,10 @@ private:
     void learn(const QString &folder, bool there);
     void forget(const QString &volume);
 
-    Mac &m_mac;
+    Workspace &m_workspace;
+    Clock &m_clock;
+    Background &m_background;
+    FileOps &m_files;
     std::map<QString, Known> m_known;
     std::map<QString, Line> m_lines; // by volume; looks and what takes long have their own
     QSet<QString> m_silent;          // volumes of which that was told

@@ -1,5 +1,4 @@
 #include "KestovanKit/Base/TextRules.h"
-#include "KestovanKit/Sessions/SessionFile.h"
 #include "KestovanKit/Surfaces/S6Session.h"
 
 #include <QSet>
@@ -48,21 +47,12 @@ void collect(const FileOps &files, const QString &folder, int depth, qsizetype m
     }
 }
 
-QStringList recentSessions(const AnyThread &mac, const QString &prefs)
-{
-    try {
-        return SessionFile::recentSessions(mac.files.read(prefs), mac.places.startupVolume());
-    } catch (const Failure &) {
-        return {};
-    }
-}
-
 } // namespace
 
 QStringList S6Session::repairCandidates(const AnyThread &mac, const QString &session,
-                                        const QString &prefs, int limit)
+                                        const QStringList &recent, int limit)
 {
-    QStringList paths = recentSessions(mac, prefs);
+    QStringList paths = recent;
     QList<Found> nearby;
     const QString folder = parentFolder(session);
     for (const QString &start : {folder, parentFolder(folder)})

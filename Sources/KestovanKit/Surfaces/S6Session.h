@@ -53,9 +53,10 @@ public:
 
     // Mending blank lookup tables; see S6Repair.h.
     struct Repair;
-    // Session files that may still hold the names, the likeliest first. Never throws.
+    // Session files that may still hold the names, the likeliest first: those opened last, then
+    // what lies nearby. Never throws.
     static QStringList repairCandidates(const AnyThread &mac, const QString &session,
-                                        const QString &prefs, int limit);
+                                        const QStringList &recent, int limit);
     // Reads the candidates and writes nothing. What it gives can be applied as it is.
     Repair planRepair(const AnyThread &mac, const QStringList &candidates) const;
     static SessionEditor::Written apply(const SafeWriter &writer, const Repair &repair);

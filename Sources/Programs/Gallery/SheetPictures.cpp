@@ -74,7 +74,7 @@ static void dialogs(Gallery &gallery)
     window.resize(900, 700);
     window.show();
     Sheets sheets(studio.studio.files, studio.studio.places, studio.studio.workspace,
-                  studio.studio.background);
+                  studio.studio.background, studio.studio.clock);
     sheets.window = [&] { return &window; };
     const auto take = [&](const QString &name, const auto &ask) {
         Scope scope;

@@ -34,7 +34,7 @@ QCoro::Task<> ConsoleEditor::open(QString file)
     QString why;
     m_opening = underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
-        session = co_await common.reachability.write(
+        session = co_await common.reachability.atLength(
             m_scope, parentFolder(file),
             [&mac = common.mac, file] { return S6EditorModel::read(mac, file); });
     } catch (const Failure &failure) {

@@ -53,7 +53,7 @@ QCoro::Task<> ConsoleEditor::loadSource(QString file)
     document.tellProblem({});
     const Subscription told = underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
-        const auto source = co_await common.reachability.write(
+        const auto source = co_await common.reachability.atLength(
             m_scope, parentFolder(file),
             [&mac = common.mac, file] { return S6LayoutImport::read(mac, file); });
         if (choice == m_sourceChoice) import.setSource(source);

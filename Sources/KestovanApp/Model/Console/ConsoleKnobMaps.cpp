@@ -81,7 +81,7 @@ QCoro::Task<> ConsoleKnobMaps::chooseSession()
     const QString file = files.first();
     const Subscription told = m_underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
-        const auto maps = co_await m_common.reachability.write(
+        const auto maps = co_await m_common.reachability.atLength(
             m_scope, parentFolder(file),
             [&mac = m_common.mac, file] { return S6Session::open(mac, file).original.knobMaps; });
         change([&](Now &now) {

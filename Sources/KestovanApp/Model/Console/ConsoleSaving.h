@@ -33,6 +33,7 @@ private:
     reading(const S6Editor::SessionPointer &session) const;
     void showAnew(const S6Editor::SessionPointer &session, const After &after, const QString &done);
     QString assurance() const;
+    QCoro::Task<QStringList> recentSessions();
     QCoro::Task<RepairPointer> look(S6Editor::SessionPointer session,
                                     std::optional<QString> source);
     QCoro::Task<> chooseSource();

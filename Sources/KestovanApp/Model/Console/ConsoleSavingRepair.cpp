@@ -1,20 +1,37 @@
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
 #include "KestovanApp/Model/Console/ConsoleSaving.h"
 #include "KestovanKit/Base/Large.h"
+#include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Sessions/SessionFile.h"
 
 using Repair = S6Session::Repair;
 
 static constexpr int mostCandidates = 300;
 
-static std::shared_ptr<const Repair> planned(Mac &mac, const S6Session &session,
-                                             const std::optional<QString> &source)
+// The sessions that Pro Tools opened last, but for those on drives and servers that don't answer.
+QCoro::Task<QStringList> ConsoleSaving::recentSessions()
 {
-    const QStringList candidates =
-        source ? QStringList{*source}
-               : S6Session::repairCandidates(mac, session.path, ProTools::defaultPrefs(mac.places),
-                                             mostCandidates);
-    return makeLarge<Repair>(session.planRepair(mac, candidates));
+    Mac &mac = m_common.mac;
+    const QString prefs = ProTools::defaultPrefs(mac.places), startup = mac.places.startupVolume();
+    QStringList found;
+    const auto recent = co_await m_common.reachability.on(
+        m_scope, parentFolder(prefs), [&files = mac.files, prefs, startup] {
+            const auto bytes = Readable::file(files, prefs, FileOps::anySize);
+            return SessionFile::recentSessions(bytes.value_or(QByteArray()), startup);
+        });
+    for (const QString &file : recent) {
+        if (m_common.reachability.isOutOfReach(file)) continue;
+        try {
+            const bool isThere = co_await m_common.reachability.on(
+                m_scope, parentFolder(file),
+                [&files = mac.files, file] { return files.exists(file); }, std::chrono::seconds(5));
+            if (isThere) found << file;
+        } catch (const NoAnswer &) {
+            // The others may know the names, too.
+        }
+    }
+    co_return found;
 }
 
 QCoro::Task<std::shared_ptr<const Repair>> ConsoleSaving::look(S6Editor::SessionPointer session,
@@ -24,10 +41,17 @@ QCoro::Task<std::shared_ptr<const Repair>> ConsoleSaving::look(S6Editor::Session
     const Subscription over([this] { m_looking = false; });
     QString why;
     try {
-        // Beside the volumes' lines: it reads hundreds of files, on any of them.
-        const auto plan = co_await m_common.mac.background.off(
-            m_scope, Background::Queue::General,
-            [&mac = m_common.mac, session, source] { return planned(mac, *session, source); });
+        const QStringList recent = source ? QStringList() : co_await recentSessions();
+        const auto plan = co_await m_common.reachability.atLength(
+            m_scope, parentFolder(source.value_or(session->path)),
+            [mac = AnyThread(m_common.mac), session, source, recent] {
+                const QStringList from =
+                    source
+                        ? QStringList{*source}
+                        : S6Session::repairCandidates(mac, session->path, recent, mostCandidates);
+                return std::shared_ptr<const Repair>(
+                    makeLarge<Repair>(session->planRepair(mac, from)));
+            });
         co_return m_document.session() == session ? plan
                                                   : RepairPointer(); // it was for that one alone
     } catch (const Failure &failure) {

@@ -104,7 +104,7 @@ QCoro::Task<bool> SessionSaving::mayRevert()
         throw PrefsError::io("the backup isn't there any more.");
     }
     const QString file = m_file;
-    const QByteArray now = co_await m_common.reachability.write(
+    const QByteArray now = co_await m_common.reachability.atLength(
         m_scope, parentFolder(file),
         [&files = m_common.mac.files, file] { return hashOf(files.read(file)); });
     if (now == m_written) co_return true;

@@ -5,8 +5,8 @@
 #include "KestovanKit/Sessions/SessionEditor.h"
 
 // The one way that a window reads and writes the session or template open in it: in the background,
-// in turn with all else on the volume. Remembers what Revert puts back: the file as it was before
-// it was first written here, and with others' work since.
+// in turn with all else on the volume that takes long. Remembers what Revert puts back: the file as
+// it was before it was first written here, and with others' work since.
 class SessionSaving {
 public:
     // `tell` says why a file isn't written.
@@ -75,7 +75,7 @@ private:
         m_writing = true;
         const Subscription over([this] { m_writing = false; });
         const Subscription told = m_underway.tell(text), writing = m_common.writing.tell(text);
-        co_return co_await m_common.reachability.write(
+        co_return co_await m_common.reachability.atLength(
             m_scope, parentFolder(file), [write = std::move(write), read = std::move(read)] {
                 const SessionEditor::Written written = write();
                 After<T> after;

@@ -106,7 +106,7 @@ QCoro::Task<> TemplateHelperState::open(QString file)
     QString problem;
     Subscription told = m_underway.tell("Opening “" + fileTitle(file) + "”…");
     try {
-        mix = co_await m_common.reachability.write(
+        mix = co_await m_common.reachability.atLength(
             m_scope, parentFolder(file),
             [editor = m_editor, file] { return editor.bounceMix(file); });
     } catch (const Failure &failure) {
