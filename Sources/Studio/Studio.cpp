@@ -62,7 +62,7 @@ void Studio::runUntil(const std::function<bool()> &done)
     while (!done()) {
         QCoreApplication::processEvents();
         if (done()) return;
-        if (!clock.byHand() || background.busy()) {
+        if (!clock.byHand() || background.pending() > files.heldUp()) {
             wake.start(50);
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         } else if (!clock.step()) {

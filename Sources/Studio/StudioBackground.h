@@ -15,6 +15,7 @@ public:
                                    std::function<void()> done) override;
     // Work that runs, or whose end hasn't been told yet.
     bool busy() const { return m_pending > 0; }
+    int pending() const { return m_pending; }
     void finish(); // waits for it
 
 private:

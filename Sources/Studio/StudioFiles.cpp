@@ -374,22 +374,32 @@ Subscription StudioFiles::stall(const QString &part)
     });
 }
 
+bool StudioFiles::isStalled(const QString &path) const
+{
+    return std::ranges::any_of(m_stalled, [&](const QString &part) { return path.contains(part); });
+}
+
+int StudioFiles::heldUp() const
+{
+    const QMutexLocker locked(&m_lock);
+    return int(
+        std::ranges::count_if(m_heldUp, [this](const QString &path) { return isStalled(path); }));
+}
+
 void StudioFiles::waitFor(const QString &path) const
 {
     const QMutexLocker locked(&m_lock);
-    const auto isStalled = [&] {
-        return std::any_of(m_stalled.begin(), m_stalled.end(),
-                           [&](const QString &part) { return path.contains(part); });
-    };
+    if (!isStalled(path)) return;
     const auto *program = QCoreApplication::instance();
-    if (isStalled() && program && QThread::currentThread() == program->thread()) {
+    if (program && QThread::currentThread() == program->thread()) {
         qWarning().noquote() << "The program would stand still, waiting for" << path;
         return;
     }
-    ++m_heldUp;
-    while (isStalled())
+    const bool watches = QThread::currentThread()->loopLevel() > 0; // a drive's own thread
+    if (!watches) m_heldUp << path;
+    while (isStalled(path))
         m_answers.wait(&m_lock);
-    --m_heldUp;
+    if (!watches) m_heldUp.removeOne(path);
 }
 
 void StudioFiles::check(Call call, const QString &path) const

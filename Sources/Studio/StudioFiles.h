@@ -6,7 +6,6 @@
 #include <QMutex>
 #include <QThread>
 #include <QWaitCondition>
-#include <atomic>
 
 // The studio Mac's disk: everything lies below one real folder, which nobody gets to see.
 class StudioFiles : public FileOps {
@@ -41,7 +40,7 @@ public:
     // A drive or server that doesn't answer: calls on a path that contains `part` wait for the end
     // of the subscription. On the main thread they only warn, as it is the one that could end it.
     [[nodiscard]] Subscription stall(const QString &part);
-    bool holdsUp() const { return m_heldUp > 0; } // somebody, just now
+    int heldUp() const; // work in the background that waits so just now
 
     // A file that was there all along: with the folders above it, in place of any that is there.
     void put(const QString &path, const QByteArray &bytes) const;
@@ -94,6 +93,7 @@ private:
     enum class Need { Look, Change, Space };
     void require(Need need, const QString &path) const;
     std::optional<FileInfo> look(const QString &path, int flags) const;
+    bool isStalled(const QString &path) const; // locked
     void waitFor(const QString &path) const;
     void check(Call call, const QString &path) const;
     QByteArray asItLands(const QString &path, QByteArray bytes);
@@ -104,8 +104,8 @@ private:
     mutable QList<Fault> m_faults;
     std::list<std::pair<State, QString>> m_states;
     QStringList m_damaged, m_stalled;
+    mutable QStringList m_heldUp; // the paths that it waits for
     mutable QWaitCondition m_answers;
-    mutable std::atomic<int> m_heldUp = 0;
     QObject m_mainThread;
     std::map<QString, QThread> m_drives; // by volume
 };

@@ -137,7 +137,7 @@ private Q_SLOTS:
         console.document.rename(1, "Renamed");
         Subscription stalls = desk.files.stall("/.Night Train.ptx");
         desk.model().run(console.saving.save(), "Save");
-        QTRY_VERIFY(desk.files.holdsUp());
+        QTRY_VERIFY(desk.files.heldUp());
         desk.workspace.terminate(desk.workspace.running(ProgramDesk::id).first().pid);
         desk.clock.advance(1s);
         QTRY_COMPARE(ProgramDesk::asked(), "Saving “Night Train”…");

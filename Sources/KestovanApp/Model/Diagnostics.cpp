@@ -61,7 +61,7 @@ QCoro::Task<> Diagnostics::writeLogs(QString zip)
     const QString top = work.path + u'/' + fileTitle(zip);
     const QString made = work.path + "/logs.zip";
     mac.files.makePath(top);
-    gather(top);
+    co_await gather(top);
     mac.files.create(top + "/Summary.txt", logSummary().toUtf8());
 
     const auto pack = [&processes = mac.processes, top, made] {
@@ -74,22 +74,27 @@ QCoro::Task<> Diagnostics::writeLogs(QString zip)
     if (*packed.status != 0)
         throw PrefsError::io(
             QStringLiteral("ditto couldn't make the zip (status %1)").arg(*packed.status));
-    m_common.writer.swapIn(zip, mac.files.read(made));
+    co_await m_common.reachability.write(m_scope, parentFolder(zip),
+                                         [&files = mac.files, writer = m_common.writer, zip, made] {
+                                             writer.swapIn(zip, files.read(made));
+                                         });
 }
 
-void Diagnostics::gather(const QString &folder) const
+QCoro::Task<> Diagnostics::gather(QString folder)
 {
     // The file in use may lie among somebody's own ones.
     const QString own = ProTools::prefsFolder(m_common.mac.places), used = m_prefs.now()->path;
     for (const QString &name : filesIn(own))
-        if (!name.startsWith(u'.')) copyInto(folder + "/Pro Tools Prefs Folder", own + u'/' + name);
-    if (parentFolder(used) != own) copyInto(folder + "/Pro Tools Prefs Folder", used);
+        if (!name.startsWith(u'.'))
+            co_await copyInto(folder + "/Pro Tools Prefs Folder", own + u'/' + name);
+    if (parentFolder(used) != own) co_await copyInto(folder + "/Pro Tools Prefs Folder", used);
     for (const StoredProfile &profile : m_library.profiles())
-        copyInto(folder + "/Profiles/" + lastComponent(parentFolder(profile.file)), profile.file);
+        co_await copyInto(folder + "/Profiles/" + lastComponent(parentFolder(profile.file)),
+                          profile.file);
     for (const QString &state : m_prefs.stateFiles())
-        copyInto(folder + u'/' + AppName(m_common.mac).display(), state);
+        co_await copyInto(folder + u'/' + AppName(m_common.mac).display(), state);
     for (const QString &report : recentReports())
-        copyInto(folder + "/Crash Reports", report);
+        co_await copyInto(folder + "/Crash Reports", report);
 }
 
 QStringList Diagnostics::filesIn(const QString &folder) const
@@ -118,18 +123,25 @@ QStringList Diagnostics::recentReports() const
     return reports;
 }
 
-void Diagnostics::copyInto(const QString &folder, const QString &file) const
+static void copyBeside(FileOps &files, const QString &folder, const QString &file)
 {
-    FileOps &files = m_common.mac.files;
     if (!files.exists(file)) return;
     const QString name = lastComponent(file);
     QString target = folder + u'/' + name;
     for (int count = 2; files.exists(target); ++count)
         target = folder + u'/' + QString::number(count) + ' ' + name;
+    files.makePath(folder);
+    files.copy(file, target);
+}
+
+QCoro::Task<> Diagnostics::copyInto(QString folder, QString file)
+{
+    if (m_common.reachability.isOutOfReach(file)) co_return;
     try {
-        files.makePath(folder);
-        files.copy(file, target);
-    } catch (const FileError &) {
+        co_await m_common.reachability.on(
+            m_scope, parentFolder(file),
+            [&files = m_common.mac.files, folder, file] { copyBeside(files, folder, file); });
+    } catch (const Failure &) {
         // The others still help.
     }
 }

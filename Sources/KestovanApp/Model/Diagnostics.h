@@ -15,8 +15,8 @@ public:
 
 private:
     // Copies what can be copied into the folder.
-    void gather(const QString &folder) const;
-    void copyInto(const QString &folder, const QString &file) const;
+    QCoro::Task<> gather(QString folder);
+    QCoro::Task<> copyInto(QString folder, QString file);
     QStringList filesIn(const QString &folder) const;
     QStringList recentReports() const;
     LogFacts facts() const;

@@ -218,7 +218,7 @@ private Q_SLOTS:
         const auto during = [&](const QString &told, auto begin, auto meanwhile) {
             Subscription hangs = helper.studio.files.stall("/Volumes/Server/");
             const QCoro::Task<> task = begin();
-            QTRY_VERIFY(helper.studio.files.holdsUp());
+            QTRY_VERIFY(helper.studio.files.heldUp());
             helper.studio.clock.advance(minutes(5));
             QCOMPARE(helper.state.underway(), told);
             QVERIFY(!task.isReady());

@@ -87,8 +87,8 @@ QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit)
         });
         if (m_common.proTools.still(quit)) m_current.clearWatchedProfile();
     }
-    for (const Offer &offer : std::as_const(offers))
-        co_await ask(offer, quit);
+    for (const Offer &offer : std::as_const(offers)) // one's profile may not answer for long
+        m_common.messages.start(m_scope, ask(offer, quit), "Couldn't save what was changed");
 }
 
 // What a question to somebody who leaves is about: "Preferences", and each by its name.

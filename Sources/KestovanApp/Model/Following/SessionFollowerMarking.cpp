@@ -160,13 +160,21 @@ QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name,
         m_common.messages.showError("Couldn't rename " + quoted(old),
                                     why + " Nothing was changed.");
     };
+    bool isThere = false;
+    try {
+        isThere = co_await m_common.reachability.on(
+            m_scope, parentFolder(profile.file),
+            [&files = m_common.mac.files, file = profile.file] { return files.exists(file); });
+    } catch (const NoAnswer &silence) {
+        refuse(silence.text());
+        co_return;
+    }
     const auto latest = m_library.at(profile.file);
     if (!m_common.proTools.still(then) || whyNotRenamed(profile.ref())) {
         refuse("The session changed before the marker could be renamed.");
         co_return;
     }
-    if (!latest || !sameText(latest->profile.name, old) ||
-        !m_common.mac.files.exists(latest->file)) {
+    if (!isThere || !latest || !sameText(latest->profile.name, old)) {
         refuse("The profile was moved, renamed or removed in the meantime.");
         co_return;
     }

@@ -179,6 +179,12 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
         if (!profile.live) profile.live.emplace();
         profile.live->insert(changed.live);
     };
+    const QString name = changed.profile.profile.name,
+                  folder = parentFolder(latest(changed.profile).file);
+    if (m_common.reachability.isOutOfReach(folder))
+        m_common.messages.say(quoted(name) + " can't be reached now, and is updated once it can");
+    const Subscription waits = m_common.writing.tell("Updating " + quoted(name) + "…");
+    co_await m_common.reachability.mayCome(m_scope, folder);
     co_return co_await m_library.edit(latest(changed.profile), change, Allowed::OwnChanges);
 }
 

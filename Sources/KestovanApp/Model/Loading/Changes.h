@@ -72,4 +72,5 @@ private:
     mutable std::shared_ptr<const Comparison> m_countedBy;
     mutable StoredProfile m_countedOf;
     mutable Differences m_open;
+    Scope m_scope;
 };
