@@ -10,7 +10,7 @@
 class FinderDesk : public QWidget {
 public:
     FinderDesk(Studio &studio, QWidget *parent);
-    QSize sizeHint() const override { return {390, 190}; }
+    QSize sizeHint() const override { return {350, 170}; }
     QList<QRectF> screens() const; // in the Finder's points
 
 protected:

@@ -248,7 +248,7 @@ List StudioPanel::finderTabs()
               .look = List::Dense,
               .selected = front,
               .framed = true,
-              .height = 190,
+              .height = 170,
               .whenEmpty = "No windows",
               .select =
                   [this](const QStringList &ids) {

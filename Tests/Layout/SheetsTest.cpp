@@ -81,6 +81,8 @@ private Q_SLOTS:
         QTRY_VERIFY(sheet() && sheet()->windowTitle() == "D");
         window.reset();
         QTRY_VERIFY(sheet() && sheet()->windowTitle() == "D");
+        press(Qt::Key_Space); // was typed before the question came
+        QCOMPARE(answers.last(), "C1");
         sheet()->close();
         QCOMPARE(answers.last(), "D1");
         QVERIFY(!sheets.modalUp());

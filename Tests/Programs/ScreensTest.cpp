@@ -56,6 +56,7 @@ class ScreensTest : public QObject {
     {
         const QWidgetList controls = reachable(front);
         if (controls.isEmpty()) return;
+        if (front.hasFocus()) press(Qt::Key_Tab); // a question has it on no button
         QVERIFY2(controls.contains(QApplication::focusWidget()), qPrintable(name));
         QWidgetList way = round(Qt::Key_Tab, controls.size());
         QWidgetList missed = controls;

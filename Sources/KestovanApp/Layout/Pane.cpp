@@ -345,16 +345,15 @@ void Pane::fitScrolling(int width, int most)
 
 void Pane::focusFirst()
 {
-    QWidget *field = nullptr, *list = nullptr, *button = nullptr;
+    QWidget *field = nullptr, *list = nullptr;
     for (QWidget *view : inOrder()) {
         QWidget *widget = view->focusProxy() ? view->focusProxy() : view;
         if (!field) field = qobject_cast<QLineEdit *>(widget);
-        if (auto *one = qobject_cast<QAbstractItemView *>(widget)) list = one;
-        const auto *push = qobject_cast<QPushButton *>(widget);
-        if (!button && push && push->isDefault()) button = widget;
+        if (qobject_cast<QAbstractScrollArea *>(widget) && widget->focusPolicy() & Qt::TabFocus)
+            list = widget;
     }
     if (field) static_cast<QLineEdit *>(field)->selectAll();
-    if (QWidget *first = field ? field : list ? list : button) first->setFocus();
+    if (QWidget *first = field ? field : list) first->setFocus();
 }
 
 // The panel that a widget lies in, else all that stands in its window.

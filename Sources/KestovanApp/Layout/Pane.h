@@ -16,7 +16,7 @@ public:
     QSize fitting(int width) const;
     // Parts that scroll are as high as what is in them, up to so much.
     void fitScrolling(int width, int most);
-    // The first field, else the last list (others lead to it), else the default button.
+    // The first field, else the last list or text that scrolls: others lead to it.
     void focusFirst();
     // What can take the keyboard, as one reads.
     QWidgetList inOrder() const;

@@ -24,6 +24,7 @@ SheetView::SheetView(QWidget *window) : QDialog(window), m_pane(new Pane(this))
     setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
     setWindowFlag(Qt::Sheet, window);
     setWindowFlag(Qt::WindowStaysOnTopHint, !window);
+    setFocusPolicy(Qt::ClickFocus);
 }
 
 void SheetView::set(const std::optional<Sheet> &sheet)
@@ -31,6 +32,7 @@ void SheetView::set(const std::optional<Sheet> &sheet)
     if (!sheet) return hide();
     m_now = *sheet;
     setWindowTitle(sheet->title);
+    setAccessibleDescription(sheet->text);
     m_pane->set(described(*sheet));
     const int width = qMax(sheet->width, m_pane->minimumSizeHint().width());
     // The text alone gives way, so that the buttons stay on the screen.
@@ -39,6 +41,7 @@ void SheetView::set(const std::optional<Sheet> &sheet)
     setFixedSize(m_pane->size());
     if (isVisible()) return;
     open();
+    setFocus(); // on no button: it may come while somebody types a space elsewhere
     m_pane->focusFirst();
 }
 
