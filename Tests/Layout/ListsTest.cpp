@@ -193,8 +193,10 @@ private Q_SLOTS:
         view.setFocus();
         press(Qt::Key_End);
         for (const auto end : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Tab}) {
-            press(Qt::Key_Down, Qt::AltModifier);
-            press(Qt::Key_Down);
+            if (end == Qt::Key_Tab) { // by the row's menu, else at once
+                press(Qt::Key_Down, Qt::AltModifier);
+                press(Qt::Key_Down);
+            }
             press(Qt::Key_Return);
             auto *field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
             QVERIFY(field);

@@ -69,13 +69,14 @@ void RowList::openField(const Trailing &part, const QRect &where)
         field->deleteLater();
         if (typed) edit(field->text());
     });
-    connect(field, &QLineEdit::returnPressed, this, [this] { setFocus(); });
-    auto *escape = new QShortcut(Qt::Key_Escape, field);
-    escape->setContext(Qt::WidgetShortcut);
-    connect(escape, &QShortcut::activated, this, [this, field] {
-        field->setModified(false);
-        setFocus();
-    });
+    for (const auto key : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape}) {
+        auto *end = new QShortcut(key, field);
+        end->setContext(Qt::WidgetShortcut);
+        connect(end, &QShortcut::activated, this, [this, field, key] {
+            if (key == Qt::Key_Escape) field->setModified(false);
+            setFocus();
+        });
+    }
     setTabOrder(this, field);
     field->selectAll();
     field->show();
@@ -344,6 +345,8 @@ void RowList::keyPressEvent(QKeyEvent *event)
     } else if (enter && m_now.open && state() != EditingState && currentIndex().isValid()) {
         const auto open = m_now.open;
         open(m_model.row(currentIndex()).id);
+    } else if (enter && state() != EditingState && useControl(currentIndex())) {
+        return;
     } else if (selectsByClick() && event->key() == Qt::Key_Space) {
         click(currentIndex(), event->modifiers());
     } else {
@@ -352,6 +355,20 @@ void RowList::keyPressEvent(QKeyEvent *event)
         if (selectsByClick() && event->modifiers() & Qt::ShiftModifier && currentIndex() != before)
             click(currentIndex(), Qt::ShiftModifier);
     }
+}
+
+// The first in the row.
+bool RowList::useControl(const QModelIndex &index)
+{
+    if (!index.isValid()) return false;
+    const Cell cell = m_model.cell(index);
+    for (int i = 0; i < cell.trailing.size(); ++i) {
+        const Trailing &part = cell.trailing[i];
+        if (!part.isControl() || !part.enabled) continue;
+        m_delegate.press(part, m_delegate.placeOf(i, index, visualRect(index)));
+        return true;
+    }
+    return false;
 }
 
 void RowList::paintEvent(QPaintEvent *event)

@@ -48,6 +48,7 @@ private:
     void showColumnMenu(const QPoint &where);
     void select(const QSet<QString> &before);
     void openField(const Trailing &part, const QRect &where);
+    bool useControl(const QModelIndex &index);
     QList<Action> controlsOf(const QModelIndex &index);
     void showMenu(const QPoint &where, const QModelIndex &row, bool byKeyboard);
     void click(const QModelIndex &index, Qt::KeyboardModifiers modifiers);
