@@ -4,6 +4,10 @@
 #include "Programs/Gallery/Gallery.h"
 
 #include <QAccessible>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QTabBar>
+#include <QToolButton>
 
 // What holds for every window and every sheet.
 class ScreensTest : public QObject {
@@ -33,12 +37,22 @@ class ScreensTest : public QObject {
             names << widget->metaObject()->className() + (' ' + widget->accessibleName());
         return names.join(" › ");
     }
-    static QWidgetList reachable(QWidget &front)
+    // By what it is, whatever it says about the keyboard. A field's own buttons repeat its keys.
+    static bool isControl(QWidget *widget)
+    {
+        if (qobject_cast<QAbstractButton *>(widget)) return !qobject_cast<QToolButton *>(widget);
+        if (dynamic_cast<DrawnItems *>(widget) || qobject_cast<QTabBar *>(widget) ||
+            qobject_cast<QLineEdit *>(widget))
+            return true;
+        const auto *text = qobject_cast<QAbstractScrollArea *>(widget);
+        return text && text->verticalScrollBar()->maximum() > 0 && controlsIn(*widget).isEmpty();
+    }
+    static QWidgetList controlsIn(QWidget &in)
     {
         QWidgetList controls;
-        for (auto *widget : QWidgetList{&front} + front.findChildren<QWidget *>())
-            if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy() &&
-                widget->isVisible() && widget->isEnabled() && widget->window() == &front)
+        for (auto *widget : in.findChildren<QWidget *>())
+            if (widget->isVisible() && widget->isEnabled() && widget->window() == in.window() &&
+                isControl(widget))
                 controls << widget;
         return controls;
     }
@@ -54,7 +68,7 @@ class ScreensTest : public QObject {
 
     static void walk(const QString &name, QWidget &front)
     {
-        const QWidgetList controls = reachable(front);
+        const QWidgetList controls = controlsIn(front);
         if (controls.isEmpty()) return;
         if (front.hasFocus()) press(Qt::Key_Tab); // a question has it on no button
         QVERIFY2(controls.contains(QApplication::focusWidget()), qPrintable(name));
