@@ -23,7 +23,7 @@ class PrefsWindowTest : public QObject {
         // This Pro Tools keeps each of them where the other one was.
         void swapPlaces()
         {
-            SettingsMap &map = studio.screen.settings();
+            SettingsMap &map = studio.screen.maps().settings;
             map = map.overriding(
                 {{grids, shipped(overviews).spans}, {overviews, shipped(grids).spans}});
         }
@@ -92,7 +92,7 @@ private Q_SLOTS:
         desk.hold(grids, "on");
         desk.hold(overviews, "off");
         const SpanRef moved{"204b#0", "204B/options", 6, 1};
-        SettingsMap &map = desk.studio.screen.settings();
+        SettingsMap &map = desk.studio.screen.maps().settings;
         map = map.overriding({{grids, {moved}}});
         desk.studio.proTools.hold(moved, QByteArray::fromHex("00"));
         desk.studio.await(desk.app.window.checkAgainstProTools());
