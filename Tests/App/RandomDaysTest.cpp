@@ -198,9 +198,12 @@ private:
         });
         isOption ? m_desk.flipOption(number) : m_desk.flip(number);
         // Who agreed to a restart that loads a profile gives up what is changed until then.
-        const Waiting waiting = m_desk.model->loading.waiting();
-        const bool isTheirs =
-            standing.key && standing.current == standing.key && !(waiting.load && waiting.restart);
+        const AppModel &model = *m_desk.model;
+        const Waiting waiting = model.loading.waiting();
+        const bool restarts =
+            waiting.load &&
+            (waiting.restart || model.proTools.transportWaits().contains("restarting Pro Tools"));
+        const bool isTheirs = standing.key && standing.current == standing.key && !restarts;
         if (isTheirs)
             m_changes << Change{*standing.key, number, isOption, isFlipped(number, isOption)};
     }
