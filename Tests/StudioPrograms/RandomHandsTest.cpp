@@ -1,13 +1,62 @@
 #include "Layout/InStyle.h"
 #include "StudioPrograms/ProgramDesk.h"
 
-#include <QAbstractSlider>
+#include <QCryptographicHash>
+#include <QDirIterator>
 #include <QLineEdit>
 #include <QMenu>
 #include <QRandomGenerator>
 
 // Somebody who presses whatever is there, in every window, while Pro Tools and the drives come and
 // go. By their number always the same.
+class Belongings {
+public:
+    explicit Belongings(const Studio &studio) : m_studio(studio), m_root(studio.files.real("/")) {}
+
+    // What people made and is nowhere any more.
+    QStringList lost()
+    {
+        QMap<QString, Found> now;
+        QSet<QByteArray> contents;
+        QDirIterator files(m_root, QDir::Files | QDir::Hidden | QDir::NoSymLinks,
+                           QDirIterator::Subdirectories);
+        while (files.hasNext()) {
+            const QString path = files.next();
+            const QFileInfo info = files.fileInfo();
+            Found found{info.size(), info.lastModified(), {}};
+            const auto before = m_found.constFind(path);
+            if (before != m_found.constEnd() && before->size == found.size &&
+                before->modified == found.modified) {
+                found.hash = before->hash;
+            } else {
+                QFile file(path);
+                if (!file.open(QFile::ReadOnly)) continue;
+                found.hash = QCryptographicHash::hash(file.readAll(), QCryptographicHash::Md5);
+            }
+            contents << found.hash;
+            now[path] = found;
+        }
+        QStringList lost;
+        static const QStringList made{".kestovan", ".ptx", ".ptxt", ".cfg", ".xml"};
+        for (const auto &[path, found] : m_found.asKeyValueRange())
+            if (!contents.contains(found.hash) && !path.endsWith(m_studio.proTools.session()) &&
+                std::ranges::any_of(made, [&](const QString &end) { return path.endsWith(end); }))
+                lost << path.mid(m_root.size());
+        m_found = now;
+        return lost;
+    }
+
+private:
+    struct Found {
+        qint64 size;
+        QDateTime modified;
+        QByteArray hash;
+    };
+    const Studio &m_studio;
+    const QString m_root;
+    QMap<QString, Found> m_found;
+};
+
 class RandomHands {
 public:
     explicit RandomHands(quint32 seed) : m_random(seed), m_panel(m_desk)
@@ -39,9 +88,12 @@ public:
         else
             in(*anyOf(windows()));
         turn();
+        // As the program's own loop does.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         m_desk.pass(std::chrono::milliseconds(m_random.bounded(1, chance(5) ? 20'000 : 800)));
     }
     QStringList story;
+    QStringList lost() { return m_belongings.lost(); }
 
 private:
     QWidgetList windows()
@@ -130,6 +182,7 @@ private:
 
     QRandomGenerator m_random;
     ProgramDesk m_desk;
+    Belongings m_belongings{m_desk};
     StudioPanel m_panel;
 };
 
@@ -146,11 +199,12 @@ private Q_SLOTS:
             RandomHands hands(day);
             for (int i = 0; i < steps; ++i) {
                 hands.act();
+                if (const QStringList lost = hands.lost(); !lost.isEmpty())
+                    qWarning().noquote() << "LOST" << day << i << lost;
                 if (qEnvironmentVariableIsSet("KESTOVAN_TELL"))
                     while (!hands.story.isEmpty())
                         qWarning().noquote() << day << i << hands.story.takeFirst();
             }
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         }
     }
 };
