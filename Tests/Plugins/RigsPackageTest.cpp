@@ -89,6 +89,7 @@ private Q_SLOTS:
     void aLinkLeadsToNoFileOfYours()
     {
         TestStudio studio;
+        const SafeWriter writer(studio.mac);
         RigsPackage package(studio.mac, "/Users/anna/Rigs");
         const QString mine = "/Users/anna/.zshrc", file = "A.aaxplugin";
         studio.put(mine, "mine");
@@ -98,7 +99,7 @@ private Q_SLOTS:
             QVERIFY(QFile::link(studio.files.real(mine), studio.files.real(path)));
         }
         package.write(rig("a", "A"));
-        package.setSettings({"a"});
+        package.setReference(writer, "a");
         PluginMover mover(studio.mac);
         QVERIFY(!failureOf([&] {
                      mover.note(mover.batch({{file, true}}), package.movesPath("a"));
@@ -134,11 +135,12 @@ private Q_SLOTS:
     void remembersTheReference()
     {
         TestStudio studio;
+        const SafeWriter writer(studio.mac);
         RigsPackage package(studio.mac, "/Users/anna/Rigs");
         QVERIFY(!package.settings().referenceRig);
-        package.setSettings({"a"});
+        package.setReference(writer, "a");
         QCOMPARE(package.settings().referenceRig, "a");
-        package.setSettings({});
+        package.setReference(writer, {});
         QCOMPARE(studio.get("/Users/anna/Rigs/settings.json"), "{}");
         studio.put("/Users/anna/Rigs/settings.json", "");
         QVERIFY(!package.settings().referenceRig);

@@ -62,6 +62,19 @@ public:
     // Unchanged since it was read? Back up, compare the copy, write the new contents beside it,
     // read them back, and let them take the place of exactly what was read. Throws ReplaceError.
     Receipt replace(const Request &request) const;
+    // What `work` gives, which reads, merges and replaces: again while others save in that very
+    // moment.
+    template <class Work>
+    static std::invoke_result_t<Work> merging(Work work)
+    {
+        for (int tries = 1;; ++tries) {
+            try {
+                return work();
+            } catch (const ReplaceError &error) {
+                if (error.step != ReplaceError::Step::Changed || tries == 100) throw;
+            }
+        }
+    }
     // All or none: when one fails, those before it are put back, but for any that others have
     // saved since.
     QList<Receipt> replaceAll(const QList<Request> &requests) const;

@@ -40,36 +40,36 @@ RigsPackage::Contents RigsPackage::rigs() const
     return found;
 }
 
-std::optional<RigInventory> RigsPackage::stored(const QString &id) const
+// Others can put a link here: it leads to no file of this Mac's person.
+std::optional<QByteArray> RigsPackage::replaceable(const QString &path)
+{
+    const auto info = m_mac.files.info(path);
+    if (info && !info->isFile()) m_mac.files.trash(path);
+    return Readable::fileUnlessMissing(m_mac.files, path, largestFile);
+}
+
+static std::optional<RigInventory> rigIn(const std::optional<QByteArray> &bytes)
 {
     try {
-        return decode<RigInventory>(m_mac.files.read(rigPath(id), largestFile));
+        return bytes ? std::optional(decode<RigInventory>(*bytes)) : std::nullopt;
     } catch (const Failure &) {
         return {};
     }
 }
 
-bool RigsPackage::isTaken(const RigInventory &rig) const
-{
-    const auto stored = this->stored(rig.id);
-    return stored && stored->id == rig.id && stored->model && rig.model &&
-           stored->model != rig.model;
-}
-
-// A file that `rigs` would refuse doesn't say the same, whatever plug-ins it lists.
-bool RigsPackage::holds(const RigInventory &rig) const
-{
-    const auto stored = this->stored(rig.id);
-    return stored && stored->id == rig.id && stored->format == rig.format &&
-           stored->samePlugins(rig);
-}
-
 bool RigsPackage::write(const RigInventory &rig, bool force)
 {
-    if (!force && holds(rig)) return false;
     m_mac.files.makePath(rigsFolder());
-    swapIn(m_mac, rigPath(rig.id), encode(rig));
-    return true;
+    for (;;) {
+        const auto before = replaceable(rigPath(rig.id));
+        const auto stored = rigIn(before);
+        const bool isOurs = stored && stored->id == rig.id;
+        if (isOurs && stored->model && rig.model && stored->model != rig.model) throw Taken();
+        // A file that `rigs` would refuse doesn't say the same, whatever plug-ins it lists.
+        if (!force && isOurs && stored->format == rig.format && stored->samePlugins(rig))
+            return false;
+        if (swapInFor(m_mac, rigPath(rig.id), before, encode(rig))) return true;
+    }
 }
 
 RigsPackage::Settings RigsPackage::settings() const
@@ -81,10 +81,22 @@ RigsPackage::Settings RigsPackage::settings() const
     }
 }
 
-void RigsPackage::setSettings(const Settings &settings)
+void RigsPackage::setReference(const SafeWriter &writer, const std::optional<QString> &rig)
 {
-    m_mac.files.makePath(m_path);
-    swapIn(m_mac, m_path + "/settings.json", encode(settings));
+    const QString path = m_path + "/settings.json";
+    SafeWriter::merging([&] {
+        const auto before = replaceable(path);
+        QJsonObject now;
+        try {
+            if (before) now = parseJson(*before).toObject();
+        } catch (const JsonError &) {
+            // Damaged: its backup has all that it held.
+        }
+        now.remove("referenceRig");
+        if (rig) now.insert("referenceRig", *rig);
+        writer.replace(
+            {path, before, writeJson(now, JsonStyle::Pretty), "before another reference"});
+    });
 }
 
 void RigsPackage::remove(const QString &rig)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "KestovanKit/Base/SafeWriter.h"
 #include "KestovanKit/Plugins/RigInventory.h"
-#include "Mac/Mac.h"
 
 // The folder in which all studio Macs keep their plug-in inventories. It is shared through a sync
 // service or a server: a file may be half there, there twice, or from a newer version.
@@ -41,18 +41,22 @@ public:
     Contents rigs() const;
     Settings settings() const;
 
-    // Whether the file that this rig would write is that of another Mac, whose disk was copied.
-    bool isTaken(const RigInventory &rig) const;
+    // The file that this rig would write is that of another Mac, whose disk was copied.
+    class Taken : public Failure {
+    public:
+        Taken() : Failure("Another Mac has the same rig id.") {}
+    };
     // Whether the file was written: without `force` one that says the same stays untouched, so
-    // that the other Macs have nothing to read again. Throws Failure.
+    // that the other Macs have nothing to read again. Throws Failure, and writes over no other
+    // Mac's.
     bool write(const RigInventory &rig, bool force = false);
-    void setSettings(const Settings &settings);
+    // What else stands in the shared settings stays, and so does what others save meanwhile.
+    void setReference(const SafeWriter &writer, const std::optional<QString> &rig);
     // Its log of moves stays.
     void remove(const QString &rig);
 
 private:
-    std::optional<RigInventory> stored(const QString &id) const;
-    bool holds(const RigInventory &rig) const;
+    std::optional<QByteArray> replaceable(const QString &path);
 
     const AnyThread m_mac;
     QString m_path;

@@ -121,13 +121,7 @@ Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profil
 Profile ProfileFile::write(SafeWriter &writer, const QString &path, const Profile &profile,
                            const Profile &before)
 {
-    for (int tries = 1;; ++tries) {
-        try {
-            return writeMerged(writer, path, profile, before);
-        } catch (const ReplaceError &error) { // another Mac's save in this moment is taken in, too
-            if (error.step != ReplaceError::Step::Changed || tries == 100) throw;
-        }
-    }
+    return SafeWriter::merging([&] { return writeMerged(writer, path, profile, before); });
 }
 
 Profile ProfileFile::restore(SafeWriter &writer, const QString &path, Profile earlier)

@@ -121,16 +121,12 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
         const Running writing(m_writing);
         force |= std::exchange(m_unwritten, {}).value_or(false);
         try {
-            const bool taken = co_await m_common.reachability.on(
-                m_scope, folder(), [package = package(), rig, force]() mutable {
-                    const bool taken = package.isTaken(*rig);
-                    if (!taken) package.write(*rig, force);
-                    return taken;
-                });
-            if (taken) {
-                m_common.settings.renewRigID();
-                m_refreshWanted = true;
-            }
+            co_await m_common.reachability.on(
+                m_scope, folder(),
+                [package = package(), rig, force]() mutable { package.write(*rig, force); });
+        } catch (const RigsPackage::Taken &) {
+            m_common.settings.renewRigID();
+            m_refreshWanted = true;
         } catch (const Failure &failure) {
             problem = "Couldn't write this rig's file: " + failure.text();
             m_unwritten = force;
@@ -228,11 +224,9 @@ void Rigs::setReferenceRig(const std::optional<QString> &id)
 
 QCoro::Task<> Rigs::settingReference(std::optional<QString> id)
 {
-    co_await m_common.reachability.write(m_scope, folder(), [package = package(), id]() mutable {
-        auto settings = package.settings();
-        settings.referenceRig = id;
-        package.setSettings(settings);
-    });
+    co_await m_common.reachability.write(m_scope, folder(),
+                                         [package = package(), writer = m_common.writer,
+                                          id]() mutable { package.setReference(writer, id); });
     change(m_now, [&](RigsState &now) { now.reference = id; });
     reloadRigs();
 }
