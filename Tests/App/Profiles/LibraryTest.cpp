@@ -1,6 +1,8 @@
 #include "App/Profiles/LibraryDesk.h"
 #include "KestovanApp/Model/Profiles/ProfileNames.h"
 
+#include <future>
+
 using Call = StudioFiles::Call;
 using Kind = FileError::Kind;
 
@@ -13,6 +15,49 @@ class LibraryTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
+    // At whatever step of the one the other comes, or right at the same time.
+    void twoMacsMakeOneProfileOfAName()
+    {
+        const QString folder = "/Volumes/SERVER/Profiles";
+        const auto add = [&](const TestStudio &studio, int day) {
+            return ProfileFolder::add(studio.mac.files, SafeWriter(studio.mac), folder,
+                                      ProfileDesk::named("Anna", day), studio.clock.zone(), {});
+        };
+        const auto made = [&](const TestStudio &studio) {
+            return ProfileFolder::read(studio.files, folder, {}).profiles.size();
+        };
+        for (int moment = 0;; ++moment) {
+            TestStudio studio;
+            studio.workspace.mount("SERVER");
+            std::optional<ProfileFolder::Added> other;
+            std::atomic<int> calls = 0;
+            studio.files.onCall = [&](StudioFiles::Call, const QString &) {
+                if (calls++ == moment) other = add(studio, 2);
+            };
+            const auto own = add(studio, 1);
+            if (calls <= moment) break;
+            QCOMPARE(made(studio), 1);
+            QCOMPARE(own.isNew, !other->isNew);
+        }
+        for (int round = 0; round < 20; ++round) {
+            TestStudio studio;
+            studio.workspace.mount("SERVER");
+            auto other = std::async(std::launch::async, [&] { return add(studio, 2).isNew; });
+            const bool own = add(studio, 1).isNew;
+            QCOMPARE(own, !other.get());
+            QCOMPARE(made(studio), 1);
+        }
+    }
+
+    void theProgramMakesOneProfileOfAName()
+    {
+        LibraryDesk desk;
+        auto first = desk.library.add(desk.named("Anna")),
+             second = desk.library.add(desk.named("Anna", 2), "/Users/anna/Elsewhere");
+        QCOMPARE(desk.studio.await(std::move(first)).how, Saved::Done);
+        QCOMPARE(desk.studio.await(std::move(second)).how, Saved::Taken);
+    }
+
     void listsProfilesOfEveryPlaceNewestFirst()
     {
         LibraryDesk desk;

@@ -220,29 +220,23 @@ std::optional<Saved> Library::taken(const QString &name) const
 QCoro::Task<Saved> Library::add(Profile profile, QString folder)
 {
     const QString where = folder.isEmpty() ? m_places.rigFolder() : standardPath(folder);
-    const QString name = profileFileName(profile, m_common.mac.clock.zone());
-    refresh();
-    co_await settled(m_scope);
-    if (!ProfilePlaces::isRoomFolder(m_common.mac, where))
-        if (const auto other = taken(profile.name)) co_return *other;
-    if (m_reachability.isOutOfReach(where))
-        co_return Saved{Saved::Failed, {{}, profile}, cantReach(where)};
-    const auto work = [where, name, profile, writer = m_common.writer] {
-        QString file = where + u'/' + name;
-        for (int count = 2;; ++count) {
-            if (const auto added = ProfileFile::add(writer, file, profile))
-                return StoredProfile{file, *added};
-            file = where + u'/' + withoutExtension(name) + u' ' + QString::number(count) + u'.' +
-                   AppName::profileExtension;
-        }
-    };
-    const Subscription writing = m_common.writing.tell(savingText(name));
     try {
-        const StoredProfile stored = co_await m_reachability.write(m_scope, where, work);
-        m_reachability.wasMade(where);
-        put(stored);
+        const Subscription turn = co_await this->turn({undatedFileName(profile.name), profile});
         refresh();
-        co_return Saved{Saved::Done, stored, {}};
+        co_await settled(m_scope);
+        if (!ProfilePlaces::isRoomFolder(m_common.mac, where))
+            if (const auto other = taken(profile.name)) co_return *other;
+        if (m_reachability.isOutOfReach(where)) throw Failure(cantReach(where));
+        const auto work = [where, profile, &files = m_common.mac.files, writer = m_common.writer,
+                           zone = m_common.mac.clock.zone(),
+                           before = m_folders[where].read.value_or(ProfileFolder())] {
+            return ProfileFolder::add(files, writer, where, profile, zone, before);
+        };
+        const auto added = co_await m_reachability.write(m_scope, where, work);
+        m_reachability.wasMade(where);
+        put(added.profile);
+        refresh();
+        co_return added.isNew ? Saved{Saved::Done, added.profile, {}} : *taken(profile.name);
     } catch (const Failure &failure) {
         co_return Saved{Saved::Failed, {{}, profile}, failure.text()};
     }

@@ -1,6 +1,7 @@
 #include "KestovanApp/Model/Profiles/ProfileFolder.h"
 
 #include "KestovanApp/Model/Profiles/ProfileNames.h"
+#include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Parallel.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
@@ -68,6 +69,55 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
             now.unreadable << Unreadable{
                 look.path, look.why, knownNames.value(look.path, ProfileFile::nameIn(look.path))};
     return now;
+}
+
+// "Anna.kestovan", then "Anna 2.kestovan": what `take` gives for the first that it can have.
+template <class Take>
+static auto firstFree(const QString &file, Take take)
+{
+    for (int count = 1;; ++count) {
+        const QString number = count == 1 ? QString() : u' ' + QString::number(count);
+        if (auto taken = take(withoutExtension(file) + number + u'.' + AppName::profileExtension))
+            return *taken;
+    }
+}
+
+ProfileFolder::Added ProfileFolder::add(FileOps &files, const SafeWriter &writer,
+                                        const QString &folder, const Profile &profile,
+                                        const QTimeZone &zone, const ProfileFolder &before)
+{
+    const auto hasName = [&](const Profile &other) {
+        return sameIgnoringCase(other.name, profile.name);
+    };
+    // The dates in two files' names may differ: only one Mac can have the name without.
+    const auto claim = [&](const QString &file) -> std::optional<Added> {
+        if (const auto added = ProfileFile::add(writer, file, profile))
+            return Added{{file, *added}};
+        try {
+            const Profile other = ProfileFile::read(files, file);
+            return hasName(other) ? std::optional(Added{{file, other}, false}) : std::nullopt;
+        } catch (const Failure &) {
+            return {};
+        }
+    };
+    Added added = firstFree(folder + u'/' + undatedFileName(profile.name), claim);
+    if (!added.isNew) return added;
+    QString &own = added.profile.file;
+    for (const File &other : read(files, folder, before).profiles)
+        if (other.stored.file != own && hasName(other.stored.profile)) {
+            writer.putAside(own, "others made one of that name");
+            return {other.stored, false};
+        }
+    own = firstFree(folder + u'/' + profileFileName(profile, zone), [&](const QString &file) {
+        try {
+            files.move(own, file);
+            return std::optional(file);
+        } catch (const FileError &error) {
+            // It is stored, whatever its file is called.
+            return error.kind == FileError::Kind::Exists ? std::nullopt : std::optional(own);
+        }
+    });
+    return added;
 }
 
 QStringList ProfileFolder::names() const

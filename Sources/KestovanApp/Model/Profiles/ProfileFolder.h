@@ -1,7 +1,9 @@
 #pragma once
 
+#include "KestovanKit/Base/SafeWriter.h"
 #include "KestovanKit/Profiles/StoredProfile.h"
-#include "Mac/FileOps.h"
+
+#include <QTimeZone>
 
 // The profile files of one folder, as they were when it was last read.
 struct ProfileFolder {
@@ -24,6 +26,14 @@ struct ProfileFolder {
     // slowest drive.
     static ProfileFolder read(const FileOps &files, const QString &folder,
                               const ProfileFolder &before);
+    struct Added {
+        StoredProfile profile;
+        bool isNew = true; // else others have made one of that name
+    };
+    // Stores a new profile, of several Macs in the same moment only one. `before` is the folder as
+    // last read. Throws Failure.
+    static Added add(FileOps &files, const SafeWriter &writer, const QString &folder,
+                     const Profile &profile, const QTimeZone &zone, const ProfileFolder &before);
     // Each name once, in plain order, with those that can't be read now.
     QStringList names() const;
 };

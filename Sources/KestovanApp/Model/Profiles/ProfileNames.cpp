@@ -5,15 +5,24 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 
-QString profileFileName(const Profile &profile, const QTimeZone &zone)
+static QString fileName(QString name, const QString &rest)
 {
     constexpr qsizetype longest = 255;
-    QString name = profile.name;
     for (const QChar sign : QStringView(u"/:\\?%*|\"<>"))
         name.replace(sign, u'-');
-    const QString rest = profile.created.toTimeZone(zone).toString(" yyyy-MM-dd HH.mm.ss.") +
-                         AppName::profileExtension;
     return fittingUtf8(name, longest - rest.size()) + rest;
+}
+
+QString profileFileName(const Profile &profile, const QTimeZone &zone)
+{
+    return fileName(profile.name,
+                    profile.created.toTimeZone(zone).toString(" yyyy-MM-dd HH.mm.ss.") +
+                        AppName::profileExtension);
+}
+
+QString undatedFileName(const QString &name)
+{
+    return fileName(name, u'.' + AppName::profileExtension);
 }
 
 // A pasted name may; no marker can.

@@ -11,3 +11,5 @@ std::optional<QString> profileNameProblem(const QString &name);
 
 // "Anna 2025-03-03 14.05.09.kestovan"; a long name is cut so that every disk takes it.
 QString profileFileName(const Profile &profile, const QTimeZone &zone);
+// "Anna.kestovan"
+QString undatedFileName(const QString &name);
