@@ -203,6 +203,8 @@ private Q_SLOTS:
         QVERIFY(!locked());
         QCOMPARE(load(true), "“Ben” can be changed once it's loaded - unlocked with “Song”");
         QVERIFY(locked()->contains("Load it first") && !locked()->contains("Load Key Session"));
+        QCOMPARE(profileMenu(model, model.library.storedProfile("Ben")->file).last().title,
+                 "🔒 Locked – load it first");
         model.signedIn.become("Ben");
         QVERIFY(!locked());
         QCOMPARE(load(true), "“Ben” can be changed - unlocked with “Song”");

@@ -128,10 +128,14 @@ QList<Action> profileMenu(AppModel &model, const QString &file)
                           },
                       .enabled = unlocked,
                       .destructive = true};
-    if (!unlocked)
-        actions << Action{.title = model.library.isRoom(file)
-                                       ? "🔒 Changed in Settings › Profiles"
-                                       : "🔒 Locked – open its session or Load Key Session",
+    const auto key =
+        model.settings.watchSessions.value() ? model.signedIn.now().keySession : std::nullopt;
+    if (model.library.isRoom(file))
+        actions << Action{.title = "🔒 Changed in Settings › Profiles", .look = Action::Heading};
+    else if (!unlocked && key && sameIgnoringCase(*key, profile.profile.name))
+        actions << Action{.title = "🔒 Locked – load it first", .look = Action::Heading};
+    else if (!unlocked)
+        actions << Action{.title = "🔒 Locked – open its session or Load Key Session",
                           .look = Action::Heading};
     return actions;
 }
