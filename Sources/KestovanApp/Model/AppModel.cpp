@@ -265,7 +265,8 @@ QList<Alert> AppModel::unsaved() const
                                     "about them first."};
     if (const auto load = loading.waiting().load)
         unsaved << Alert{loadLabel(*load) + " isn't loaded yet",
-                         quitting + " gives that up: it's loaded when Pro Tools quits."};
+                         "It's loaded when Pro Tools quits, if " + AppName(mac).display() +
+                             " is open then."};
     return unsaved;
 }
 
