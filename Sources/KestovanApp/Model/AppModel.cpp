@@ -263,6 +263,10 @@ QList<Alert> AppModel::unsaved() const
         unsaved << Alert{"Changes made in Pro Tools aren't saved to " + quoted(*name),
                          quitting + " leaves the profile as it is. Cancel, and answer the question "
                                     "about them first."};
+    if (const auto due = capture.atQuit())
+        unsaved << Alert{
+            "Favorites and shortcuts aren't saved to " + quoted(due->profile.name) + " yet",
+            "They're added when Pro Tools quits, if " + AppName(mac).display() + " is open then."};
     if (const auto load = loading.waiting().load)
         unsaved << Alert{loadLabel(*load) + " isn't loaded yet",
                          "It's loaded when Pro Tools quits, if " + AppName(mac).display() +

@@ -407,6 +407,13 @@ private Q_SLOTS:
             desk.pass(60s);
             QCOMPARE(desk.current(), "Ben");
         }) << "Changes made in Pro Tools aren't saved to “Anna”";
+        QTest::newRow("what Pro Tools writes at its quit") << Begin([](Desk &desk) {
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(30s);
+            desk.answers({{"Update “Anna” from Pro Tools", "Update All"}});
+            desk.studio.await(
+                desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+        }) << "Favorites and shortcuts aren't saved to “Anna” yet";
         QTest::newRow("a load that waits") << Begin([](Desk &desk) {
             desk.answers({{"Restart Pro Tools to load", "Load When"}});
             desk.studio.proTools.start();
