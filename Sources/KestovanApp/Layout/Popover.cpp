@@ -36,6 +36,7 @@ void Popover::open()
     place();
     show();
     m_pane->focusFirst();
+    if (!focusWidget()) focusNextChild(); // somebody has asked for it
 }
 
 void Popover::finish()
