@@ -4,6 +4,7 @@
 #include "Programs/Gallery/Gallery.h"
 
 #include <QAccessible>
+#include <QFocusFrame>
 #include <QLineEdit>
 #include <QScrollBar>
 #include <QTabBar>
@@ -66,6 +67,30 @@ class ScreensTest : public QObject {
         return way;
     }
 
+    static QImage around(QWidget &control)
+    {
+        QWidget &window = *control.window();
+        for (auto *ring : window.findChildren<QFocusFrame *>())
+            QCoreApplication::sendPostedEvents(ring); // it comes after what scrolls
+        const QRect place(control.mapTo(&window, QPoint()), control.size());
+        return window.grab(place.adjusted(-4, -4, 4, 4)).toImage();
+    }
+    // One of each kind.
+    static void see(const QString &name, const QWidgetList &way)
+    {
+        QSet<QString> seen;
+        for (QWidget *control : way) {
+            const QString kind = control->metaObject()->className() +
+                                 QString::number(control->property("look").toInt());
+            const bool isNew = way.size() > 1 && !seen.contains(kind);
+            seen << kind;
+            const QImage with = isNew ? around(*control) : QImage();
+            QTest::keyClick(control, Qt::Key_Tab);
+            QVERIFY2(!isNew || around(*control) != with,
+                     qPrintable(name + " doesn't show the keyboard at " + told({control})));
+        }
+    }
+
     static void walk(const QString &name, QWidget &front)
     {
         const QWidgetList controls = controlsIn(front);
@@ -78,6 +103,7 @@ class ScreensTest : public QObject {
             missed.removeOne(widget);
         QVERIFY2(missed.isEmpty(), qPrintable(name + " misses " + told(missed)));
         QCOMPARE(QApplication::focusWidget(), way.first());
+        see(name, way);
         QWidgetList back = round(Qt::Key_Backtab, controls.size());
         std::reverse(back.begin() + 1, back.end());
         QVERIFY2(back == way, qPrintable(name + ' ' + told(way) + "\nand back " + told(back)));

@@ -202,6 +202,13 @@ void Board::scrollTo(int cell)
         }
 }
 
+// What scrolls shows this place when Tab comes here.
+QVariant Board::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    return query == Qt::ImCursorRectangle && count() ? placeOf(current())
+                                                     : QWidget::inputMethodQuery(query);
+}
+
 void Board::focusInEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::MouseFocusReason) m_byKeys = true;
