@@ -57,6 +57,19 @@ private Q_SLOTS:
             desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
         });
         row("Kestovan starts again", quits, [](Desk &desk) { desk.startProgram(); });
+        row("another, without a song", leaves, [](Desk &desk) {
+            desk.studio.proTools.closeSession();
+            desk.pass(5s);
+            desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+            desk.quit();
+            desk.studio.proTools.start(desk.jingle);
+        });
+        row("takes her load back", leaves, [](Desk &desk) {
+            desk.studio.proTools.quit();
+            desk.studio.runUntil(
+                [&] { return desk.studio.proTools.state() == StudioProgram::State::Stopped; });
+            desk.model->undo(); // Pro Tools still writes
+        });
         row("signs out", leaves, [](Desk &desk) { desk.studio.await(desk.model->signOut()); });
     }
     void areOffered()

@@ -66,18 +66,31 @@ QList<StoredProfile> Changes::worked() const
     return profiles;
 }
 
+// The last one who could be given it: without a session there is no menu to set.
+qsizetype Changes::heldInMenu() const
+{
+    for (qsizetype i = m_people.size(); i-- > 0;)
+        if (m_people[i].loaded) return i;
+    return m_people.size() - 1;
+}
+
 QCoro::Task<> Changes::noteLive()
 {
     if (m_people.isEmpty()) co_return;
     const StoredProfile then = m_people.last().profile;
     co_await m_live.refreshLive();
     if (!isThere(then)) co_return;
-    Person &person = m_people.last();
-    for (const QString &id : m_live.liveDifferences(latest(person.profile).profile)) {
-        const QString now = *m_live.now().current(id);
-        const bool isOlder = !person.loaded && m_started->options.value(id, now) == now;
-        if (!isOlder && m_live.setting(id)->scope != u"session") person.live[id] = now;
-    }
+    const auto note = [this](Person &person, bool ofMenu) {
+        for (const QString &id : m_live.liveDifferences(latest(person.profile).profile)) {
+            const QString now = *m_live.now().current(id);
+            const bool isOlder = !person.loaded && m_started->options.value(id, now) == now;
+            if (Profile::isLive(id) == ofMenu && !isOlder &&
+                m_live.setting(id)->scope != u"session")
+                person.live[id] = now;
+        }
+    };
+    note(m_people[heldInMenu()], true);
+    note(m_people.last(), false);
 }
 
 QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::Which which)
@@ -91,9 +104,13 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
         m_people.last().live.clear();
     else
         co_await noteLive();
-    comes(profile).loaded = true;
+    comes(profile).loaded = m_live.now().isUsable();
     if (!profile.profile.live || profile.profile.live->isEmpty()) co_return LiveCounts();
-    co_return LiveCounts::of(co_await m_live.applyLive(profile.profile, which));
+    const LiveOutcome outcome = co_await m_live.applyLive(profile.profile, which);
+    for (Unkept &left : m_left) // changed once more, it is another change
+        if (left.profile.file == profile.file)
+            left.live.removeIf([&](const One &one) { return outcome.applied.contains(one.first); });
+    co_return LiveCounts::of(outcome);
 }
 
 // Whether its person left that preference so, and both sides are still as they were.
@@ -144,8 +161,11 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     const auto person = std::ranges::find(m_people, profile.file,
                                           [](const Person &one) { return one.profile.file; });
     if (person != m_people.end()) found.live = person->live;
-    if (m_people.isEmpty() || isThere(profile))
-        found.live.insert(m_live.liveChangesAtQuit(profile.profile));
+    const bool holdsMenu =
+        m_people.isEmpty() || m_people[heldInMenu()].profile.file == profile.file;
+    const bool holdsMac = m_people.isEmpty() || isThere(profile);
+    for (const auto &[id, value] : m_live.liveChangesAtQuit(profile.profile).asKeyValueRange())
+        if (Profile::isLive(id) ? holdsMenu : holdsMac) found.live.insert(id, value);
     if (!ofThisRun) found.eucon = m_surfaces.changes(profile.profile).size();
 
     const auto saved = profile.profile.live.value_or(QMap<QString, QString>());

@@ -49,11 +49,12 @@ private:
     struct Person {
         StoredProfile profile;
         bool works = false;
-        bool loaded = false;         // their live settings
+        bool loaded = false;         // their Options menu
         QMap<QString, QString> live; // changed, and replaced since
     };
     Person &comes(const StoredProfile &profile);
     bool isThere(const StoredProfile &profile) const;
+    qsizetype heldInMenu() const; // whose Options menu Pro Tools holds
     QCoro::Task<> noteLive();
     StoredProfile latest(const StoredProfile &profile) const;
     bool isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const;

@@ -290,6 +290,8 @@ QCoro::Task<Outcome> Loading::undoLastApply()
         const auto profile = m_signedIn.now().current;
         const auto session = m_common.proTools.now().session;
         if (profile && session) m_undone = Undone{*profile, session->file};
+    }
+    if (isRunning() || isEnding()) { // what was changed is looked at first
         co_await carryOut(undo, How::Restart);
         co_return Outcome();
     }
