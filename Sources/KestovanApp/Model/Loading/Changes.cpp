@@ -210,7 +210,12 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
 
 void Changes::leave(const Unkept &asked)
 {
-    m_left << asked;
+    Unkept left = asked;
+    if (m_live.now().isUsable()) { // theirs may have been loaded before they answered
+        const QStringList differing = m_live.liveDifferences(latest(asked.profile).profile);
+        left.live.removeIf([&](const One &one) { return !differing.contains(one.first); });
+    }
+    m_left << left;
     m_countedBy.reset();
 }
 
