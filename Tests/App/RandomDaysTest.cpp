@@ -267,7 +267,7 @@ private:
         m_accepted.clear();
         const Standing standing = m_desk.model->signedIn.now();
         const bool isInOwn = standing.key && standing.current == standing.key &&
-                             m_desk.studio.proTools.state() == StudioProgram::State::Running;
+                             m_desk.studio.proTools.session().contains(*standing.key);
         m_changes.removeIf(
             [&](const Change &change) { return !isInOwn || change.who != *standing.key; });
         m_desk.startProgram();
