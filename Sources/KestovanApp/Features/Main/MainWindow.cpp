@@ -17,11 +17,19 @@
 
 namespace {
 
+// Until it has a place.
+Pane *hidden(QWidget *window)
+{
+    auto *pane = new Pane(window);
+    pane->hide();
+    return pane;
+}
+
 // Each follows what it shows: a change of one leaves the others alone.
 template <class Describe>
-Pane *pane(Describe describe)
+Pane *pane(QWidget *window, Describe describe)
 {
-    auto *pane = new Pane;
+    Pane *pane = hidden(window);
     followAll(pane, std::move(describe), [pane](const Group &group) { pane->set(group); });
     return pane;
 }
@@ -44,17 +52,17 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
                       .symbol = "sidebar.left",
                       .look = Action::Symbol};
     };
-    Pane *const side = new Pane;
+    Pane *const side = hidden(this);
     follow(
         side, [&model] { return sidebarState(model); },
         [side, &model](const SidebarState &now) { side->set(sidebar(model, now)); });
     Pane *const toolbar =
-        pane([&model, sidebarButton] { return mainToolbar(model, sidebarButton()); });
-    Pane *const banners = pane([&model] { return column(mainBanners(model)); });
-    Pane *const page = pane([&model] { return detail(model); });
+        pane(this, [&model, sidebarButton] { return mainToolbar(model, sidebarButton()); });
+    Pane *const banners = pane(this, [&model] { return column(mainBanners(model)); });
+    Pane *const page = pane(this, [&model] { return detail(model); });
     page->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    Pane *const info = pane([&model] { return profileInfo(model); });
-    Pane *const status = pane([&model] { return statusBar(model); });
+    Pane *const info = pane(this, [&model] { return profileInfo(model); });
+    Pane *const status = pane(this, [&model] { return statusBar(model); });
     follow(
         this, [this] { return m_sidebarWidth.value(); },
         [side](int width) { side->setFixedWidth(width); });
