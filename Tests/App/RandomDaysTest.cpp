@@ -260,13 +260,15 @@ private:
         m_desk.startProgram();
     }
 
-    // In the middle of anything. Who works in their own session is still known.
+    // In the middle of anything. Who works in their own session is known again once its marker can
+    // be read.
     void startAgain()
     {
         listen();
         m_accepted.clear();
         const Standing standing = m_desk.model->signedIn.now();
         const bool isInOwn = standing.key && standing.current == standing.key &&
+                             !m_desk.studio.proTools.isPlaying() &&
                              m_desk.studio.proTools.session().contains(*standing.key);
         m_changes.removeIf(
             [&](const Change &change) { return !isInOwn || change.who != *standing.key; });

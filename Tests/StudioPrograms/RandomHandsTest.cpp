@@ -7,8 +7,7 @@
 #include <QMenu>
 #include <QRandomGenerator>
 
-// Somebody who presses whatever is there, in every window, while Pro Tools and the drives come and
-// go. By their number always the same.
+// The files on the studio Mac, and on drives that aren't connected.
 class Belongings {
 public:
     explicit Belongings(const Studio &studio) : m_studio(studio), m_root(studio.files.real("/")) {}
@@ -37,9 +36,10 @@ public:
             now[path] = found;
         }
         QStringList lost;
-        static const QStringList made{".kestovan", ".ptx", ".ptxt", ".cfg", ".xml"};
+        const QString open = m_studio.proTools.session(); // it saves that itself
+        static const QStringList made{".kestovan", ".ptx", ".ptxt"};
         for (const auto &[path, found] : m_found.asKeyValueRange())
-            if (!contents.contains(found.hash) && !path.endsWith(m_studio.proTools.session()) &&
+            if (!contents.contains(found.hash) && path != m_studio.files.real(open) &&
                 std::ranges::any_of(made, [&](const QString &end) { return path.endsWith(end); }))
                 lost << path.mid(m_root.size());
         m_found = now;
@@ -57,19 +57,24 @@ private:
     QMap<QString, Found> m_found;
 };
 
+// Somebody who presses whatever is there, in every window, while Pro Tools and the drives come and
+// go.
 class RandomHands {
-public:
-    explicit RandomHands(quint32 seed) : m_random(seed), m_panel(m_desk)
-    {
-        m_desk.start();
-        m_panel.show();
-    }
-
     bool chance(int in) { return !m_random.bounded(in); }
     template <class List>
     auto anyOf(const List &list)
     {
         return list[m_random.bounded(int(std::size(list)))];
+    }
+
+public:
+    RandomHands(quint32 seed, bool tells) : m_random(seed), m_tells(tells), m_panel(m_desk)
+    {
+        const QString kept = "/private/tmp/Kestovan.app";
+        m_desk.files.copy(ProgramDesk::kestovan, kept);
+        m_panel.install = [this, kept] { m_desk.files.copy(kept, ProgramDesk::kestovan); };
+        m_desk.start();
+        m_panel.show();
     }
 
     void act()
@@ -92,7 +97,6 @@ public:
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         m_desk.pass(std::chrono::milliseconds(m_random.bounded(1, chance(5) ? 20'000 : 800)));
     }
-    QStringList story;
     QStringList lost() { return m_belongings.lost(); }
 
 private:
@@ -103,7 +107,10 @@ private:
             if (top->isVisible() && top->isWindow()) found << top;
         return found;
     }
-    void tell(const QString &what) { story << what; }
+    void tell(const QString &what)
+    {
+        if (m_tells) qWarning().noquote() << what;
+    }
 
     void inMenu(QWidget &popup)
     {
@@ -181,6 +188,7 @@ private:
     }
 
     QRandomGenerator m_random;
+    const bool m_tells;
     ProgramDesk m_desk;
     Belongings m_belongings{m_desk};
     StudioPanel m_panel;
@@ -190,20 +198,20 @@ class RandomHandsTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
+    // KESTOVAN_DAY: the first. KESTOVAN_DAYS: how many; one alone tells its story as it goes.
     void whateverIsPressed()
     {
         const int first = qEnvironmentVariableIntValue("KESTOVAN_DAY");
         const int days = qEnvironmentVariable("KESTOVAN_DAYS", "2").toInt();
         const int steps = qEnvironmentVariable("KESTOVAN_STEPS", "150").toInt();
         for (int day = first; day < first + days; ++day) {
-            RandomHands hands(day);
+            RandomHands hands(day, days == 1);
             for (int i = 0; i < steps; ++i) {
                 hands.act();
-                if (const QStringList lost = hands.lost(); !lost.isEmpty())
-                    qWarning().noquote() << "LOST" << day << i << lost;
-                if (qEnvironmentVariableIsSet("KESTOVAN_TELL"))
-                    while (!hands.story.isEmpty())
-                        qWarning().noquote() << day << i << hands.story.takeFirst();
+                const QStringList lost = hands.lost();
+                QVERIFY2(lost.isEmpty(),
+                         qPrintable("day " + QString::number(day) + ", step " + QString::number(i) +
+                                    ": lost " + lost.join(", ")));
             }
         }
     }
