@@ -270,8 +270,10 @@ private:
         const bool isInOwn = standing.key && standing.current == standing.key &&
                              !m_desk.studio.proTools.isPlaying() &&
                              m_desk.studio.proTools.session().contains(*standing.key);
-        m_changes.removeIf(
-            [&](const Change &change) { return !isInOwn || change.who != *standing.key; });
+        const bool isAsked = m_desk.model->offered.isAnything(); // who quits then is told
+        m_changes.removeIf([&](const Change &change) {
+            return !isInOwn || change.who != *standing.key || (isAsked && change.written);
+        });
         m_desk.startProgram();
     }
 
@@ -364,6 +366,9 @@ private:
             m_last[name] = flipped;
         }
         if (m_watch->presses.exchange(0)) wrong("pressed while it played");
+        const Standing standing = m_desk.model->signedIn.now();
+        if (standing.key && standing.key != standing.current)
+            wrong(*standing.key + " stayed unlocked");
         if (m_desk.studio.proTools.state() == StudioProgram::State::Stopped)
             for (Change &change : m_changes)
                 change.written = true;
