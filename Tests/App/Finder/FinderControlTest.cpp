@@ -15,7 +15,8 @@ class FinderControlTest : public QObject {
         }
         const QString home = "/Users/anna/";
         Scope scope;
-        FinderControl control{mac};
+        Reachability reachability{mac};
+        FinderControl control{mac, reachability};
 
         FinderControl::Result apply(const FinderLayout &layout)
         {

@@ -48,8 +48,15 @@ class SlowServerTest : public QObject {
         desk.putSession(song, {"kestovan: Chris"});
         desk.studio.put(console,
                         sessionFile(S6Sample::document(S6Sample::song()), S6Sample::song().tracks));
-        desk.putProfile("Anna", {0}, {0});
-        desk.putProfile("Ben", {4}, {});
+        for (const auto &[name, toggle] : {std::pair("Anna", 0), {"Ben", 4}}) {
+            const QString own = "/Users/anna/Music/" + QString(name);
+            desk.studio.files.makePath(own);
+            Profile profile = desk.profileWith(name, {toggle}, {});
+            profile.finder.emplace();
+            for (const QString &folder : {rigs, own})
+                profile.finder->windows << FinderWindowSpec{.path = folder};
+            desk.studio.put(desk.file(name), encode(profile));
+        }
         Profile his = desk.profileWith("Chris", {5}, {});
         desk.studio.put(chris, encode(his));
         desk.studio.defaults.set("rigFolder", rigs);
@@ -84,6 +91,9 @@ private Q_SLOTS:
             QCOMPARE(model.signedIn.now().current, name);
             QVERIFY(desk.takeNotes().contains("Loaded “" + QString(name) + "”"));
             QCOMPARE(window.windowTitle(), name);
+            const auto arranged = desk.studio.finder.windows();
+            QVERIFY(!arranged.isEmpty());
+            QCOMPARE(arranged.first().tabs.first().name({}), name);
             desk.flip(2);
             desk.studio.proTools.saveSession();
             desk.quit();

@@ -4,17 +4,40 @@
 
 using namespace std::chrono_literals;
 
+static bool isFolder(const FileOps &files, const QString &path)
+{
+    const auto found = files.target(path);
+    return found && found->isFolder();
+}
+
+// One that doesn't answer is missing: the others don't wait for it.
+QCoro::Task<QSet<QString>> FinderControl::farFolders(Scope &scope, FinderLayout layout) const
+{
+    QSet<QString> there;
+    for (const FinderWindowSpec &window : std::as_const(layout.windows)) {
+        for (const QString &one : QStringList{window.path} + window.tabs.value_or(QStringList())) {
+            const QString path = expandedPath(one, m_mac.places.home());
+            if (!Reachability::mayTakeLong(path) || m_reachability.isOutOfReach(path)) continue;
+            try {
+                const auto look = [&files = m_mac.files, path] { return isFolder(files, path); };
+                if (co_await m_reachability.on(scope, path, look, 5s)) there << path;
+            } catch (const NoAnswer &) {
+            }
+        }
+    }
+    co_return there;
+}
+
 // The window's folder, then those of its tabs; without the first there is no window.
-QStringList FinderControl::presentFolders(const FinderWindowSpec &window,
-                                          QStringList &missing) const
+QStringList FinderControl::presentFolders(const FinderWindowSpec &window, Arranging &now) const
 {
     const auto present = [&](const QString &path) {
-        const auto found = m_mac.files.target(path);
-        return found && found->isFolder();
+        return Reachability::mayTakeLong(path) ? now.far.contains(path)
+                                               : isFolder(m_mac.files, path);
     };
     const QString home = m_mac.places.home();
     if (!present(window.expandedPath(home))) {
-        missing << window.title();
+        now.result.missing << window.title();
         return {};
     }
     QStringList folders{window.expandedPath(home)};
@@ -22,7 +45,7 @@ QStringList FinderControl::presentFolders(const FinderWindowSpec &window,
         if (const QString path = expandedPath(tab, home); present(path))
             folders << path;
         else
-            missing << lastComponent(tab);
+            now.result.missing << lastComponent(tab);
     }
     return folders;
 }
@@ -56,7 +79,7 @@ std::optional<FinderTabs::Window> FinderControl::takeOpen(Arranging &now) const
 
 void FinderControl::arrange(Arranging &now, const FinderWindowSpec &window) const
 {
-    now.folders = presentFolders(window, now.result.missing);
+    now.folders = presentFolders(window, now);
     if (now.folders.size() > now.room) {
         ++now.result.leftOut;
         now.folders.clear();
@@ -167,6 +190,7 @@ QCoro::Task<FinderControl::Result> FinderControl::apply(Scope &scope, FinderLayo
 {
     Arranging now{FinderPlaces::usableAreas(m_mac.screens.all())};
     if (now.areas.isEmpty()) co_return Result{.error = "No screen found."};
+    now.far = co_await farFolders(scope, layout);
     const auto before = m_mac.workspace.frontmost();
     now = co_await off(scope, [finder = *this, now]() mutable {
         try {

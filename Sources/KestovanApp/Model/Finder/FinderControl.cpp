@@ -128,8 +128,8 @@ bool FinderControl::samePath(const QString &a, const QString &b) const
 {
     const auto normal = [&](const QString &path) {
         QString full = expandedPath(path, m_mac.places.home());
-        try {
-            full = m_mac.files.resolved(full);
+        try { // a server may not answer
+            if (!Reachability::mayTakeLong(full)) full = m_mac.files.resolved(full);
         } catch (const FileError &) {
             // What isn't there is compared as it is written.
         }

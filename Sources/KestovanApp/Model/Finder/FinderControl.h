@@ -2,13 +2,17 @@
 
 #include "KestovanApp/Model/Finder/FinderPlaces.h"
 #include "KestovanApp/Model/Finder/FinderTabs.h"
+#include "KestovanKit/Base/Reachability.h"
 #include "KestovanKit/ProTools/AppAccess.h"
 
 // Reads and arranges the Finder's windows. One operation at a time: two would put their tabs into
 // each other's windows.
 class FinderControl {
 public:
-    explicit FinderControl(Mac &mac) : m_mac(mac), m_access(mac, bundleId, "Finder") {}
+    FinderControl(Mac &mac, Reachability &reachability)
+        : m_mac(mac), m_reachability(reachability), m_access(mac, bundleId, "Finder")
+    {
+    }
 
     // A profile comes from anybody, and no desk has so many.
     static constexpr int mostFolders = 100;
@@ -35,6 +39,7 @@ private:
     // An arrangement under way.
     struct Arranging {
         QList<QRectF> areas;
+        QSet<QString> far = {};                  // folders on drives and servers that are there
         QList<FinderTabs::Window> existing = {}; // not used yet
         bool tabsAreKnown = true;                // else each counts as a window
         qsizetype room = mostFolders;
@@ -56,7 +61,7 @@ private:
     void showFrontTab(int tab) const;
     FinderLayout captureNow(const QList<QRectF> &areas) const;
     bool samePath(const QString &a, const QString &b) const;
-    QStringList presentFolders(const FinderWindowSpec &window, QStringList &missing) const;
+    QStringList presentFolders(const FinderWindowSpec &window, Arranging &now) const;
     std::optional<FinderTabs::Window> take(QList<FinderTabs::Window> &windows,
                                            const QStringList &folders) const;
     std::optional<FinderTabs::Window> takeOpen(Arranging &now) const;
@@ -68,10 +73,12 @@ private:
     {
         return m_mac.background.off(scope, Background::Queue::General, std::move(work));
     }
+    QCoro::Task<QSet<QString>> farFolders(Scope &scope, FinderLayout layout) const;
     QCoro::Task<std::optional<int>> newTab(Scope &scope, int besides) const; // its id
     QCoro::Task<bool> addTabs(Scope &scope, int besides, QStringList folders) const;
     QCoro::Task<> arrangeTabs(Scope &scope, Arranging now, int shown) const;
 
     Mac &m_mac;
+    Reachability &m_reachability;
     AppAccess m_access;
 };

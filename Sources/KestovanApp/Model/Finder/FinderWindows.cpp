@@ -6,10 +6,10 @@
 static const QString unreadable = QStringLiteral("Couldn't read Finder's windows");
 
 FinderWindows::FinderWindows(Common &common, Library &library)
-    : m_common(common), m_library(library), m_finder(common.mac), m_gate(common.mac.clock),
-      m_reachability(common.mac), m_reachable(m_reachability.changed.subscribe([this] {
-          m_reachabilityChanges = m_reachabilityChanges + 1;
-      }))
+    : m_common(common), m_library(library), m_finder(common.mac, common.reachability),
+      m_gate(common.mac.clock), m_reachability(common.mac),
+      m_reachable(m_reachability.changed.subscribe(
+          [this] { m_reachabilityChanges = m_reachabilityChanges + 1; }))
 {
 }
 
