@@ -1,6 +1,7 @@
 #include "Studio/StudioProTools.h"
 
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/PrefsHealth.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "Studio/Samples/PrefsSample.h"
 #include "Studio/Studio.h"
@@ -14,21 +15,11 @@ StudioProTools::StudioProTools(Studio &studio)
 {
 }
 
-static bool isPreferencesFile(const QByteArray &bytes)
-{
-    try {
-        const PrefsFile file(bytes);
-        return true;
-    } catch (const PrefsError &) {
-        return false;
-    }
-}
-
 void StudioProTools::readFiles()
 {
     const QString path = ProTools::defaultPrefs(m_studio.places);
     QByteArray bytes = m_studio.files.exists(path) ? m_studio.files.read(path) : QByteArray();
-    if (!isPreferencesFile(bytes)) {
+    if (!PrefsHealth::check(bytes).isEmpty()) { // or its last end was forced while it wrote
         bytes = PrefsSample().bytes(m_studio.mac);
         m_studio.files.put(path, bytes);
     }
