@@ -1,14 +1,13 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "LongSession.h"
 #include "Seconds.h"
+#include "Stall.h"
 #include "Studio/Samples/S6Sample.h"
 #include "Studio/Samples/SessionSample.h"
 #include "Studio/Studio.h"
 
 #include <QAbstractEventDispatcher>
-#include <QCoreApplication>
 #include <QTemporaryDir>
-#include <ctime>
 
 // The console editor's window with 500 tracks, 99 layouts and 64 faders: each change with all that
 // is drawn anew stays below a frame, 16 ms.
@@ -107,13 +106,6 @@ void undoChange(benchmark::State &state)
     });
 }
 BENCHMARK(undoChange)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
-
-double mainThreadSeconds()
-{
-    timespec used;
-    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
-    return double(used.tv_sec) + double(used.tv_nsec) / 1e9;
-}
 
 // The longest that the main thread was busy without a look at what the person does.
 class Busiest {

@@ -57,19 +57,13 @@ struct Desk {
     }
 };
 
-Desk &desk()
-{
-    static Desk desk;
-    return desk;
-}
-
 // Each with the redraw that follows; stays under 16 ms.
 void typing(benchmark::State &state)
 {
-    Desk &all = desk();
-    all.window.findChild<QTabBar *>()->setCurrentIndex(int(PluginFilter::All));
+    Desk desk;
+    desk.window.findChild<QTabBar *>()->setCurrentIndex(int(PluginFilter::All));
     QCoreApplication::processEvents();
-    auto *search = all.window.findChild<QLineEdit *>();
+    auto *search = desk.window.findChild<QLineEdit *>();
     bool types = false;
     for (auto _ : state) {
         types = !types;
@@ -79,11 +73,12 @@ void typing(benchmark::State &state)
         QCoreApplication::processEvents();
     }
 }
-BENCHMARK(typing)->Name("pluginsWindow/typing")->Unit(benchmark::kMillisecond);
+BENCHMARK(typing)->Name("pluginsWindow/typing")->Iterations(100)->Unit(benchmark::kMillisecond);
 
 void sorting(benchmark::State &state)
 {
-    QHeaderView *header = desk().window.findChild<RowList *>()->header();
+    Desk desk;
+    QHeaderView *header = desk.window.findChild<RowList *>()->header();
     for (auto _ : state) {
         const bool up = header->sortIndicatorOrder() == Qt::AscendingOrder;
         header->setSortIndicator(int(state.range(0)),
@@ -97,33 +92,38 @@ BENCHMARK(sorting)
     ->Arg(0)
     ->Arg(1)
     ->Arg(5)
+    ->Iterations(100)
     ->Unit(benchmark::kMillisecond);
 
 void filtering(benchmark::State &state)
 {
-    auto *filters = desk().window.findChild<QTabBar *>();
+    Desk desk;
+    auto *filters = desk.window.findChild<QTabBar *>();
     for (auto _ : state) {
         filters->setCurrentIndex(filters->currentIndex() == 2 ? 0 : 2);
         QCoreApplication::processEvents();
     }
 }
-BENCHMARK(filtering)->Name("pluginsWindow/filtering")->Unit(benchmark::kMillisecond);
+BENCHMARK(filtering)
+    ->Name("pluginsWindow/filtering")
+    ->Iterations(100)
+    ->Unit(benchmark::kMillisecond);
 
 // Another Mac has one more plug-in, and its list is read anew.
 void rigChanges(benchmark::State &state)
 {
-    Desk &all = desk();
-    auto package = RigsPackage::in(all.studio.mac, AppName(all.studio.mac).documentsFolder());
-    RigInventory rig = all.app.rigs.now().table->rigs().first();
+    Desk desk;
+    auto package = RigsPackage::in(desk.studio.mac, AppName(desk.studio.mac).documentsFolder());
+    RigInventory rig = desk.app.rigs.now().table->rigs().first();
     for (auto _ : state) {
         RigPlugin more = rig.plugins.last();
         more.key += '+';
         rig.plugins << more;
         package.write(rig, true);
-        const std::weak_ptr<const RigTable> before = all.app.rigs.now().table;
-        all.app.rigs.reloadRigs();
+        const std::weak_ptr<const RigTable> before = desk.app.rigs.now().table;
+        desk.app.rigs.reloadRigs();
         state.SetIterationTime(longestStall([&] {
-            return before.lock() != all.app.rigs.now().table && !all.studio.background.busy();
+            return before.lock() != desk.app.rigs.now().table && !desk.studio.background.busy();
         }));
     }
 }

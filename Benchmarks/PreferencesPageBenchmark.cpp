@@ -1,6 +1,5 @@
 #include "KestovanApp/Features/Main/MainWindow.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
-#include "KestovanApp/Layout/Style.h"
 #include "KestovanApp/Model/Preferences/ProfileEdits.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
@@ -89,26 +88,13 @@ struct Desk {
     }
 };
 
-Desk &desk()
-{
-    static int count = 1;
-    static char name[] = "benchmarks", *arguments[] = {name, nullptr};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static QApplication *application = qApp ? nullptr : new QApplication(count, arguments);
-    static const bool styled = (QApplication::setStyle(new Style), true);
-    benchmark::DoNotOptimize(application);
-    benchmark::DoNotOptimize(styled);
-    static Desk desk;
-    return desk;
-}
-
 void choosingAProfile(benchmark::State &state)
 {
-    Desk &all = desk();
-    all.show(state.range(0));
+    Desk desk;
+    desk.show(state.range(0));
     int next = 0;
     for (auto _ : state) {
-        all.app->library.select(all.files[++next % all.files.size()]);
+        desk.app->library.select(desk.files[++next % desk.files.size()]);
         QCoreApplication::processEvents();
     }
 }
@@ -117,41 +103,42 @@ BENCHMARK(choosingAProfile)
     ->ArgName("onlyDifferences")
     ->Arg(0)
     ->Arg(1)
+    ->Iterations(100)
     ->Unit(benchmark::kMillisecond);
 
 void ticking(benchmark::State &state)
 {
-    Desk &all = desk();
-    all.show(false);
+    Desk desk;
+    desk.show(false);
     const QSet<QString> ticks =
-        all.app->prefs.suggestedTicks(all.app->library.selectedProfile()->profile);
+        desk.app->prefs.suggestedTicks(desk.app->library.selectedProfile()->profile);
     const QString label = *ticks.begin();
     bool on = false;
     for (auto _ : state) {
-        tickPreference(*all.app, label, std::exchange(on, !on));
+        tickPreference(*desk.app, label, std::exchange(on, !on));
         QCoreApplication::processEvents();
     }
 }
-BENCHMARK(ticking)->Name("preferencesPage/ticking")->Unit(benchmark::kMillisecond);
+BENCHMARK(ticking)->Name("preferencesPage/ticking")->Iterations(100)->Unit(benchmark::kMillisecond);
 
 void editing(benchmark::State &state)
 {
-    Desk &all = desk();
-    all.show(false);
-    all.app->draft.beginEditing(*all.app->library.at(all.files[0]));
-    if (!all.app->draft.editing()) return state.SkipWithError("It is locked.");
-    const auto compare = all.app->prefs.compare();
+    Desk desk;
+    desk.show(false);
+    desk.app->draft.beginEditing(*desk.app->library.at(desk.files[0]));
+    if (!desk.app->draft.editing()) return state.SkipWithError("It is locked.");
+    const auto compare = desk.app->prefs.compare();
     const Setting setting = *compare->map().setting("Display / Basics / Draw Grids in Edit Window");
     bool on = false;
     for (auto _ : state) {
         on = !on;
-        all.app->draft.change([&](Profile &draft) {
+        desk.app->draft.change([&](Profile &draft) {
             ProfileEdits::setChoice(draft, *compare, setting, on ? "on" : "off");
         });
         QCoreApplication::processEvents();
     }
-    all.app->draft.cancelEditing();
+    desk.app->draft.cancelEditing();
 }
-BENCHMARK(editing)->Name("preferencesPage/editing")->Unit(benchmark::kMillisecond);
+BENCHMARK(editing)->Name("preferencesPage/editing")->Iterations(100)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -11,8 +11,8 @@
 #include <QTimer>
 #include <unistd.h>
 
-// From the start of a program to its painted main window, with 50 profiles: at most three times as
-// long as for an empty window.
+// From the start of a program to its painted main window, at most three times as long as for an
+// empty window, with however many profiles.
 
 namespace {
 
@@ -47,7 +47,7 @@ void startOfKestovan(benchmark::State &state)
         Studio studio(folder.path());
         studio.useResources(KESTOVAN_RESOURCES);
         furnish(studio);
-        for (int i = 0; i < 50; ++i) {
+        for (int i = 0; i < state.range(0); ++i) {
             const QString name = "Person " + QString::number(i);
             studio.files.put("/Users/anna/Documents/Kestovan/Profiles/" + name + ".kestovan",
                              encode(profileOf(name, 200, i)));
@@ -61,7 +61,13 @@ void startOfKestovan(benchmark::State &state)
     }
     state.counters["ratio"] = kestovan / empty;
 }
-BENCHMARK(startOfKestovan)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(startOfKestovan)
+    ->ArgName("profiles")
+    ->Arg(50)
+    ->Arg(500)
+    ->UseManualTime()
+    ->Iterations(20)
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -99,7 +99,8 @@ struct ProgramDesk : TestStudio {
     {
         for (const Action &entry : menu) {
             if (entry.title.startsWith(title) && entry.look != Action::Heading) return entry;
-            if (const Action inner = in(entry.submenu, title); !inner.title.isEmpty()) return inner;
+            const QList<Action> below = entry.menu ? entry.menu() : entry.submenu;
+            if (const Action inner = in(below, title); !inner.title.isEmpty()) return inner;
         }
         return {};
     }

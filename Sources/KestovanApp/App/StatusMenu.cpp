@@ -154,7 +154,8 @@ QList<Action> currentProfile(AppModel &model)
     actions << Action{.title = "Undo Last Load",
                       .run = [&model] { model.undo(); },
                       .enabled = model.canUndo()}
-            << Action{.title = "Switch Profile", .submenu = switchMenu(model, current)};
+            << Action{.title = "Switch Profile",
+                      .menu = [&model, current] { return switchMenu(model, current); }};
     const auto stored = model.library.storedProfile(current);
     if (stored && stored->profile.finder && stored->profile.finder->hasWork())
         actions << Action{

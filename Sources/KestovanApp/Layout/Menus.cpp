@@ -31,13 +31,17 @@ public:
         setShortcut(action.shortcut);
         setToolTip(action.help.isEmpty() ? QString()
                                          : "<span>" + action.help.toHtmlEscaped() + "</span>");
-        if (menu() && action.submenu.isEmpty()) {
+        const bool opens = action.menu || !action.submenu.isEmpty();
+        if (menu() && !opens) {
             menu()->deleteLater();
             setMenu<QMenu *>(nullptr);
-        } else if (!menu() && !action.submenu.isEmpty()) {
+        } else if (!menu() && opens) {
             setMenu(new QMenu);
+            connect(menu(), &QMenu::aboutToShow, this, [this] {
+                if (now.menu) ::setMenu(menu(), now.menu());
+            });
         }
-        if (menu()) ::setMenu(menu(), action.submenu);
+        if (menu() && !action.menu) ::setMenu(menu(), action.submenu);
     }
 
     Action now;

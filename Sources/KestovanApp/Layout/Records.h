@@ -47,7 +47,7 @@ struct Action {
     QKeySequence shortcut = {};       // in menus only: of two equal ones, Qt lets neither work
     bool destructive = false;
     QList<Action> submenu = {};         // of a button: `run` follows its opening
-    Handler<QList<Action>()> menu = {}; // of a button, made anew each time that it opens
+    Handler<QList<Action>()> menu = {}; // the same, made anew each time that it opens
     QList<Part> popover;                // opens on the button; its own buttons close it
     bool operator==(const Action &) const;
 };

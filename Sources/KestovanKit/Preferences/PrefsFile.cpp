@@ -88,7 +88,8 @@ struct PrefsFile::Shared {
 QString PrefsBlock::key() const
 {
     if (isPointer) return QStringLiteral("pointer#0");
-    return QStringLiteral("%1#%2").arg(contentId, 4, 16, QChar(u'0')).arg(occurrence);
+    return QString::number(contentId, 16).rightJustified(4, u'0') + u'#' +
+           QString::number(occurrence);
 }
 
 QList<PrefsBlock> PrefsFile::chain(const QByteArray &bytes, qint64 start)

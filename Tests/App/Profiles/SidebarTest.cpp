@@ -23,9 +23,10 @@ QStringList textOf(const Group &group)
             continue;
         }
         QStringList words;
-        for (const Cell::Mark &mark : row.cells[0].marks)
+        const Cell cell = row.make ? row.make(0) : row.cells[0];
+        for (const Cell::Mark &mark : cell.marks)
             words << mark.symbol;
-        for (const Line &line : row.cells[0].lines)
+        for (const Line &line : cell.lines)
             words << line.text;
         texts << words.join(" | ");
     }

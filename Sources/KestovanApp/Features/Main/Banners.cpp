@@ -142,7 +142,7 @@ int extraListedDifferences(const AppModel &model)
     if (!selected || !watched || selected->file != watched->profile.file) return 0;
     const Profile shown = model.draft.shownProfile().value_or(selected->profile);
     return std::max(0, int(model.prefs.suggestedTicks(shown).size()) -
-                           model.prefs.compare()->differences(selected->profile).count);
+                           model.prefs.differences(selected->profile).count);
 }
 
 QList<Part> mainBanners(AppModel &model)
@@ -164,7 +164,7 @@ QList<Part> mainBanners(AppModel &model)
                  "asked whether to load them into Pro Tools.",
              "pencil.circle.fill", Tone::Accent},
             "editing");
-    if (selected->profile.integrityState() == Profile::Integrity::Changed)
+    if (model.library.isAltered(selected->file))
         add({name + "'s Pro Tools settings were changed outside " + AppName(model.mac).display() +
                  ", or the file is damaged. Check them before loading.",
              "exclamationmark.triangle.fill", Tone::Attention},

@@ -24,7 +24,7 @@ SidebarProfile rowOf(const AppModel &model, const StoredProfile &stored)
                        .loadsAtQuit = model.settings.loadRoomAtQuit.value() &&
                                       model.library.isRoom(stored.file),
                        .insteadOf = model.library.copyInUse(stored.file),
-                       .date = dateAndTimeText(stored.date(), model.mac)};
+                       .date = stored.date()};
     if (isPending(model, stored.file))
         row.standing = SidebarProfile::Pending;
     else if (current && !row.insteadOf && sameIgnoringCase(*current, stored.profile.name))
@@ -32,9 +32,9 @@ SidebarProfile rowOf(const AppModel &model, const StoredProfile &stored)
     return row;
 }
 
-Line noteOf(const SidebarProfile &row)
+Line noteOf(const AppModel &model, const SidebarProfile &row)
 {
-    if (!row.insteadOf) return {row.date, Tone::Secondary};
+    if (!row.insteadOf) return {dateAndTimeText(row.date, model.mac), Tone::Secondary};
     const CopyInUse &copy = *row.insteadOf;
     if (copy.same) return {"Same as the copy in " + copy.place, Tone::Secondary};
     if (!copy.newer) return {"Not used - differs from the copy in " + copy.place, Tone::Attention};
@@ -85,8 +85,12 @@ QList<Row> rowsOf(AppModel &model, const SidebarState::Place &place)
         rows << note(location.folder + "/none",
                      {"No profiles here yet", Tone::Secondary, {}, Theme::Text::Secondary});
     for (const SidebarProfile &row : place.profiles)
-        rows << Row{row.profile.file,
-                    {{.lines = {{row.profile.name}, noteOf(row)}, .marks = marksOf(model, row)}}};
+        rows << Row{.id = row.profile.file,
+                    .cells = {{.lines = {{row.profile.name}, {}}}},
+                    .make = Handler<Cell(int)>([&model, row](int) {
+                        return Cell{.lines = {{row.profile.name}, noteOf(model, row)},
+                                    .marks = marksOf(model, row)};
+                    })};
     for (const ProfileLocation::Unreadable &file : location.unreadable) {
         Row row{file.file,
                 {{.lines = {{fileTitle(file.file)}},
@@ -144,16 +148,16 @@ SidebarState sidebarState(const AppModel &model)
                        .canMakeProfile = prefs && prefs->file,
                        .followsSessions = model.settings.watchSessions.value(),
                        .program = AppName(model.mac).display()};
-    auto profiles = model.library.profiles();
+    const auto profiles = model.library.profiles();
     const FinderOrder order;
-    std::stable_sort(profiles.begin(), profiles.end(), [&](const auto &a, const auto &b) {
-        return order(a.profile.name, b.profile.name);
-    });
     for (const ProfileLocation &location : model.library.locations()) {
         SidebarState::Place place{location, {}};
         for (const StoredProfile &stored : profiles)
             if (parentFolder(stored.file) == location.folder)
                 place.profiles << rowOf(model, stored);
+        std::stable_sort(
+            place.profiles.begin(), place.profiles.end(),
+            [&](const auto &a, const auto &b) { return order(a.profile.name, b.profile.name); });
         state.places << place;
     }
     return state;

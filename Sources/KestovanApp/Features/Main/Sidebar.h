@@ -11,7 +11,7 @@ struct SidebarProfile {
     bool unlocked = false;
     bool loadsAtQuit = false; // the Room Default, whenever Pro Tools does
     std::optional<CopyInUse> insteadOf = {};
-    QString date;
+    QDateTime date;
     bool operator==(const SidebarProfile &) const = default;
 };
 

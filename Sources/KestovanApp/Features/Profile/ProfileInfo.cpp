@@ -34,16 +34,10 @@ QString locationName(const AppModel &model, const QString &file)
     return folder.section('/', -1);
 }
 
-QString check(const AppModel &model, const Profile &profile)
+QString check(const AppModel &model, const StoredProfile &profile)
 {
-    switch (profile.integrityState()) {
-    case Profile::Integrity::Unchecked:
-        return "Not checked (saved by an earlier version)";
-    case Profile::Integrity::Ok:
-        return "Unchanged since saved";
-    case Profile::Integrity::Changed:
-        break;
-    }
+    if (!profile.profile.integrity) return "Not checked (saved by an earlier version)";
+    if (!model.library.isAltered(profile.file)) return "Unchanged since saved";
     return "Changed outside " + AppName(model.mac).display() + ", or damaged";
 }
 
@@ -97,7 +91,7 @@ Group profileInfo(AppModel &model)
         {"File"},
         {"Location", locationName(model, selected->file)},
         {"File", selected->file.section('/', -1)},
-        {"Check", check(model, profile)},
+        {"Check", check(model, *selected)},
         {"Rig"},
     };
     if (profile.rig) rows << rigFacts(model, profile);

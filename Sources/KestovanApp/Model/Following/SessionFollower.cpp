@@ -411,7 +411,7 @@ void SessionFollower::sayFollowed(const OpenSession &session, const QString &fil
         QStringList parts;
         for (const auto &note : {report.live, report.session})
             if (note) parts << *note;
-        if (const int count = m_prefs.compare()->differences(profile->profile).count)
+        if (const int count = m_prefs.differences(profile->profile).count)
             parts << counted(count, "preference") + " changed";
         if (eucon) parts << "EuControl settings loaded";
         return session.name() + " → " + current + ": " +

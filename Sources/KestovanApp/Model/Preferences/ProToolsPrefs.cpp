@@ -258,21 +258,15 @@ QCoro::Task<> ProToolsPrefs::rescanPlugins()
 QMap<QString, QString> ProToolsPrefs::pluginNames() const
 {
     Names from{m_now, m_plugins, m_common.settings.learnedPluginNames.value(),
-               m_library.profiles()};
+               m_library.favoriteNames()};
     if (from == m_namesFrom) return m_names;
     QMap<QString, QString> names = from.plugins->names;
     names.insert(from.learned);
-    const auto take = [&](const SavedPreferences &preferences, const Setting &setting) {
-        const QStringList spans = preferences.settings.value(setting.label).spans;
-        const auto favorites = spans.isEmpty() ? std::nullopt : Setting::favorites(spans.first());
-        for (const FavoritePlugin &plugin : favorites.value_or(QList<FavoritePlugin>()))
-            if (plugin.name) names.insert(plugin.id, *plugin.name);
-    };
+    const FavoriteNames current = favoriteNames(from.prefs->current);
     for (const Setting &setting : from.prefs->engine->map().settings) {
         if (setting.control != Setting::Control::PluginList) continue;
-        take(from.prefs->current, setting);
-        for (const StoredProfile &stored : from.profiles)
-            take(stored.profile, setting);
+        names.insert(current.value(setting.label));
+        names.insert(from.saved.value(setting.label));
     }
     m_namesFrom = std::move(from);
     return m_names = names;
@@ -404,4 +398,16 @@ QSet<QString> ProToolsPrefs::differing(const Profile &profile) const
 QSet<QString> ProToolsPrefs::suggestedTicks(const Profile &profile) const
 {
     return compare()->suggestedTicks(profile, differing(profile));
+}
+
+// Several views ask for the same in one turn.
+Differences ProToolsPrefs::differences(const Profile &profile) const
+{
+    const auto by = compare();
+    if (by != m_countedBy || profile != m_countedOf) {
+        m_differences = by->differences(profile);
+        m_countedBy = by;
+        m_countedOf = profile;
+    }
+    return m_differences;
 }

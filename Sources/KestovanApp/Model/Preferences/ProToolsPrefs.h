@@ -28,6 +28,7 @@ public:
     // Labels of what a profile holds otherwise, and of those that a load would change.
     QSet<QString> differing(const Profile &profile) const;
     QSet<QString> suggestedTicks(const Profile &profile) const;
+    Differences differences(const Profile &profile) const; // what a load would change
     std::shared_ptr<const PluginCatalog::Catalog> pluginCatalog() const { return m_plugins; }
     QMap<QString, QString> pluginNames() const; // by id
 
@@ -81,7 +82,7 @@ private:
         std::shared_ptr<const PrefsSnapshot> prefs;
         std::shared_ptr<const PluginCatalog::Catalog> plugins;
         QMap<QString, QString> learned;
-        QList<StoredProfile> profiles;
+        FavoriteNames saved;
         bool operator==(const Names &) const = default;
     };
     mutable Names m_namesFrom;
@@ -89,5 +90,8 @@ private:
     mutable std::shared_ptr<const Comparison> m_comparison;
     mutable Comparison::Facts m_comparedFrom;
     mutable DifferingSettings m_differing;
+    mutable std::shared_ptr<const Comparison> m_countedBy;
+    mutable Profile m_countedOf;
+    mutable Differences m_differences;
     Scope m_scope;
 };

@@ -88,7 +88,7 @@ void Library::compare(const std::vector<Copy> &copies, Listed &now)
 {
     QHash<QString, QList<qsizetype>> byName;
     for (qsizetype i = 0; i < qsizetype(copies.size()); ++i)
-        byName[nameKey(copies[i].file->stored.profile.name)] << i;
+        byName[copies[i].file->nameKey] << i;
     for (auto name = byName.constBegin(); name != byName.constEnd(); ++name) {
         qsizetype best = name->first();
         for (const qsizetype i : *name)
@@ -106,6 +106,11 @@ void Library::compare(const std::vector<Copy> &copies, Listed &now)
 QString Library::contentOf(const QString &file) const
 {
     return m_listed.value().contents.value(file);
+}
+
+bool Library::isAltered(const QString &file) const
+{
+    return m_listed.value().altered.contains(file);
 }
 
 // As it is listed: others may write "é" in another way.
@@ -236,9 +241,10 @@ void Library::read(const QString &path)
         [this, path, now] {
             Folder &folder = m_folders[path];
             const Subscription done = std::move(folder.reading);
-            if (folder.again) return read(path);
-            folder.read = std::move(*now);
-            publish();
+            const bool again = folder.again, news = folder.read != *now;
+            if (!again || !folder.read) folder.read = std::move(*now);
+            if (again) read(path); // only what has changed since
+            if (news) publish();
         });
 }
 
@@ -285,6 +291,9 @@ Library::Listed Library::listed()
     for (const Copy &copy : copies) {
         now.profiles << copy.file->stored;
         now.contents.insert(copy.file->stored.file, copy.file->content);
+        if (copy.file->altered) now.altered << copy.file->stored.file;
+        for (const auto &[label, names] : copy.file->favorites.asKeyValueRange())
+            now.favorites[label].insert(names);
     }
     compare(copies, now);
     return now;
@@ -341,7 +350,7 @@ void Library::put(const StoredProfile &profile)
     const auto at = std::ranges::find_if(
         folder->profiles, [&](const auto &other) { return other.stored.file > profile.file; });
     // Read again at the next look: another Mac may have written it in the meantime.
-    folder->profiles.insert(at, {profile, profile.profile.contentHash(), {}});
+    folder->profiles.insert(at, {profile});
     if (isHeld(profile.file)) m_held = profile;
 }
 

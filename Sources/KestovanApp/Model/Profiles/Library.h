@@ -49,6 +49,8 @@ public:
     std::optional<StoredProfile> at(const QString &file) const;
     std::optional<CopyInUse> copyInUse(const QString &insteadOf) const; // nothing: that file is
     QString contentOf(const QString &file) const;                       // its hash, as listed
+    bool isAltered(const QString &file) const; // outside the program, or damaged
+    FavoriteNames favoriteNames() const { return m_listed.value().favorites; }
     std::optional<StoredProfile> selectedProfile() const;
     std::optional<QString> selectedFile() const; // may be one that can't be read
     std::optional<StoredProfile> roomDefault() const;
@@ -113,6 +115,8 @@ private:
         QHash<QString, qsizetype> inUse;   // by name: which of the profiles
         QMap<QString, CopyInUse> notInUse; // by file
         QHash<QString, QString> contents;  // by file
+        QSet<QString> altered;             // files
+        FavoriteNames favorites;           // of all
         bool operator==(const Listed &) const = default;
     };
     struct Folder {

@@ -4,6 +4,7 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Parallel.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/Setting.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 
 namespace {
@@ -19,7 +20,7 @@ void readFile(const FileOps &files, Look &look)
 {
     try {
         const Profile profile = ProfileFile::read(files, look.path);
-        look.file = {{look.path, profile}, profile.contentHash(), look.info};
+        look.file = {.stored = {look.path, profile}, .info = look.info};
     } catch (const ProfileFile::NameTooLong &failure) {
         look.why = failure.text();
     } catch (const Failure &) {
@@ -28,6 +29,17 @@ void readFile(const FileOps &files, Look &look)
 }
 
 } // namespace
+
+// Nothing but a list of favourites reads as one.
+FavoriteNames favoriteNames(const SavedPreferences &preferences)
+{
+    FavoriteNames names;
+    for (const auto &[label, saved] : preferences.settings.asKeyValueRange())
+        for (const FavoritePlugin &plugin :
+             Setting::favorites(saved.spans.value(0)).value_or(QList<FavoritePlugin>()))
+            if (plugin.name) names[label].insert(plugin.id, *plugin.name);
+    return names;
+}
 
 ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
                                   const ProfileFolder &before)
@@ -124,9 +136,10 @@ QStringList ProfileFolder::names() const
 {
     QStringList names;
     for (const File &file : profiles)
-        if (!names.contains(file.stored.profile.name)) names << file.stored.profile.name;
+        names << file.stored.profile.name;
     for (const Unreadable &file : unreadable)
-        if (!names.contains(file.name)) names << file.name;
+        names << file.name;
     std::sort(names.begin(), names.end(), plainLess);
+    names.erase(std::unique(names.begin(), names.end(), sameText), names.end());
     return names;
 }

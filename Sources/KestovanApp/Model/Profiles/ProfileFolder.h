@@ -1,9 +1,14 @@
 #pragma once
 
 #include "KestovanKit/Base/SafeWriter.h"
+#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/StoredProfile.h"
 
 #include <QTimeZone>
+
+// Of plug-ins, by the setting's label and their id, as Pro Tools saved them with its favourites.
+using FavoriteNames = QMap<QString, QMap<QString, QString>>;
+FavoriteNames favoriteNames(const SavedPreferences &preferences);
 
 // The profile files of one folder, as they were when it was last read.
 struct ProfileFolder {
@@ -12,10 +17,15 @@ struct ProfileFolder {
         QString name; // that it had, or that its file has
         bool operator==(const Unreadable &) const = default;
     };
+    // With all that takes long to find out.
     struct File {
         StoredProfile stored;
-        QString content;              // its hash
         std::optional<FileInfo> info; // when it was read
+        QString nameKey = ::nameKey(stored.profile.name);
+        QString content = stored.profile.contentHash();
+        bool altered = stored.profile.integrityState() == Profile::Integrity::Changed;
+        FavoriteNames favorites = favoriteNames(stored.profile);
+        bool operator==(const File &) const = default;
     };
 
     bool listed = false; // false: it isn't there, or can't be looked into
@@ -36,4 +46,5 @@ struct ProfileFolder {
                      const Profile &profile, const QTimeZone &zone, const ProfileFolder &before);
     // Each name once, in plain order, with those that can't be read now.
     QStringList names() const;
+    bool operator==(const ProfileFolder &) const = default;
 };

@@ -33,11 +33,16 @@ bool SignedIn::unlockedByName(const QString &name) const
     return !m_common.settings.keyOnlyWhileCurrent.value() || same(now.current, name);
 }
 
+bool SignedIn::isUnlocked(const ProfileRef &profile) const
+{
+    return unlockedByName(profile.name) && !ProfilePlaces::isRoom(m_common.mac, profile.file);
+}
+
 std::optional<QString> SignedIn::locked(const ProfileRef &profile, const QString &verb) const
 {
-    const bool isRoom = ProfilePlaces::isRoom(m_common.mac, profile.file);
-    if (!isRoom && unlockedByName(profile.name)) return {};
-    if (isRoom || sameIgnoringCase(profile.name, ProfilePlaces::roomName))
+    if (isUnlocked(profile)) return {};
+    if (ProfilePlaces::isRoom(m_common.mac, profile.file) ||
+        sameIgnoringCase(profile.name, ProfilePlaces::roomName))
         return "The Room Default can only be " + verb + " in Settings › Profiles.";
     if (!m_common.settings.watchSessions.value())
         return "Profiles can't be " + verb +

@@ -20,7 +20,7 @@ public:
     // Why the profile can't be changed; nothing: it can.
     std::optional<QString> locked(const ProfileRef &profile,
                                   const QString &verb = QStringLiteral("changed")) const;
-    bool isUnlocked(const ProfileRef &profile) const { return !locked(profile); }
+    bool isUnlocked(const ProfileRef &profile) const;
 
     bool hasKey(const QString &name) const;
 
