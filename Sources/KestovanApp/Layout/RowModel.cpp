@@ -92,7 +92,14 @@ void RowModel::set(QList<Row> rows)
         QStringList ids;
         for (const QModelIndex &index : from)
             ids << m_rows[index.row()].id;
-        std::sort(m_rows.begin(), m_rows.end(), before);
+        QHash<QString, qsizetype> shown;
+        for (qsizetype i = 0; i < m_rows.size(); ++i)
+            shown.insert(m_rows[i].id, i);
+        QList<Row> ordered;
+        for (const Row &row : std::as_const(rows))
+            if (const auto there = shown.constFind(row.id); there != shown.constEnd())
+                ordered << std::move(m_rows[*there]);
+        m_rows = std::move(ordered);
         QHash<QString, int> now;
         for (const Row &row : m_rows)
             now.insert(row.id, int(now.size()));

@@ -127,12 +127,11 @@ void orderMakers(QList<Row> &rows)
 }
 
 // Absent, set aside, in use with something wrong, fine.
-int status(const Row &row, const QString &rig)
+int status(const RigPlugin *cell, const Row &row, const QString &rig)
 {
-    const RigPlugin *cell = cellOf(row, rig);
     if (!cell) return 0;
     if (cell->unused) return 1;
-    return row.issues.value(rig).isEmpty() ? 3 : 2;
+    return row.issues.contains(rig) ? 2 : 3;
 }
 
 // Rows without a version to compare keep their place among their neighbours.
@@ -149,7 +148,7 @@ QList<Row> sortedOnRig(const QList<Row> &rows, const QString &rig, bool ascendin
         const RigPlugin *cell = cellOf(row, rig);
         const bool known = cell && cell->versionOrBuild();
         judged.push_back(
-            {status(row, rig),
+            {status(cell, row, rig),
              known ? std::optional(versionNumbers(*cell->versionOrBuild())) : std::nullopt, &row});
     }
     tolerantStableSort(judged, [&](const Judged &a, const Judged &b) {
