@@ -8,7 +8,11 @@
 #include <benchmark/benchmark.h>
 
 // Every setting of a 5 MB preferences file is changed: read, plan, back up, write, read back. As
-// a multiple of copying the file to disk twice.
+// a multiple of copying the file to disk twice; at most three times, as it waits for the disk five
+// times against two. A power cut leaves the old or the new preferences and a backup that is found
+// again only with each of them: for the backup, for the list of where all backups came from, for
+// the names of both, which share one, for the new preferences, and for their taking the old ones'
+// place.
 static void wholeProfileLoad(benchmark::State &state)
 {
     QTemporaryDir folder;
