@@ -142,7 +142,7 @@ void StudioProTools::edit()
 
 void StudioProTools::play()
 {
-    if (session().isEmpty()) return;
+    if (session().isEmpty() || isOpening()) return;
     m_playing = true;
     tellChanged();
 }

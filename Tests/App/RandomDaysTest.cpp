@@ -47,6 +47,7 @@ public:
             const bool ends = m_desk.studio.proTools.state() == StudioProgram::State::Quitting;
             if (ends && !m_quits && m_watch->isInTheMiddle()) wrong("quit while it played");
             if (!ends) m_quits = false;
+            if (ends) m_heldAtQuit = m_desk.flippedIn(m_desk.studio.proTools.memoryBytes());
         });
         m_watch = std::make_shared<PressWatch>(m_desk.studio);
         m_desk.studio.proTools.screen = m_watch;
@@ -296,9 +297,8 @@ private:
     Person::Reply reply(const Question &question)
     {
         Person::Reply reply{anyOf(question.buttons)};
-        const QByteArray memory = m_desk.studio.proTools.memoryBytes(); // none before its start
-        const QSet<int> held = memory.isEmpty() ? QSet<int>() : m_desk.flippedIn(memory);
-        if (keeps(reply.button) && !isOwn(personIn(reply.button), held)) reply.button.clear();
+        if (keeps(reply.button) && !isOwn(personIn(reply.button), m_heldAtQuit))
+            reply.button.clear();
         if (reply.button.contains("Create")) reply.button.clear();
         reply.after = std::chrono::milliseconds(m_random.bounded(200, 20'000));
         if (!m_patient && chance(6)) reply.after.reset();
@@ -423,6 +423,7 @@ private:
     std::shared_ptr<PressWatch> m_watch;
     QStringList m_wrong, m_story;
     QSet<QString> m_mayChange;
+    QSet<int> m_heldAtQuit;
     QMap<QString, QSet<int>> m_last;
     Messages::Said m_heard;
     QStringList m_told;

@@ -39,7 +39,7 @@ public:
         const QString open = m_studio.proTools.session(); // it saves that itself
         static const QStringList made{".kestovan", ".ptx", ".ptxt"};
         for (const auto &[path, found] : m_found.asKeyValueRange())
-            if (!contents.contains(found.hash) && path != m_studio.files.real(open) &&
+            if (!contents.contains(found.hash) && (open.isEmpty() || !path.endsWith(open)) &&
                 std::ranges::any_of(made, [&](const QString &end) { return path.endsWith(end); }))
                 lost << path.mid(m_root.size());
         m_found = now;
