@@ -36,7 +36,7 @@ public:
             now[path] = found;
         }
         QStringList lost;
-        const QString open = m_studio.proTools.session(); // it saves that itself
+        const QString open = std::exchange(m_open, m_studio.proTools.session());
         static const QStringList made{".kestovan", ".ptx", ".ptxt"};
         for (const auto &[path, found] : m_found.asKeyValueRange())
             if (!contents.contains(found.hash) && (open.isEmpty() || !path.endsWith(open)) &&
@@ -54,6 +54,7 @@ private:
     };
     const Studio &m_studio;
     const QString m_root;
+    QString m_open; // Pro Tools saves that itself
     QMap<QString, Found> m_found;
 };
 
