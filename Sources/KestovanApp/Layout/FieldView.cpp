@@ -75,7 +75,14 @@ void FieldView::hideEvent(QHideEvent *event)
 bool FieldView::eventFilter(QObject *edit, QEvent *event)
 {
     if (event->type() != QEvent::KeyPress) return QWidget::eventFilter(edit, event);
-    const int key = static_cast<QKeyEvent *>(event)->key();
+    auto *pressed = static_cast<QKeyEvent *>(event);
+    // With nothing typed to undo, Undo is meant for the window.
+    if ((pressed->matches(QKeySequence::Undo) && !m_edit.isUndoAvailable()) ||
+        (pressed->matches(QKeySequence::Redo) && !m_edit.isRedoAvailable())) {
+        event->ignore();
+        return true;
+    }
+    const int key = pressed->key();
     if (key == Qt::Key_Escape && m_now.search) {
         m_clear->trigger();
         m_edit.clearFocus();

@@ -122,6 +122,24 @@ private Q_SLOTS:
         QCOMPARE(room.document.document().surface.locks.size(), 2);
     }
 
+    // The button goes with the track, and the keys are then at the search field.
+    void undoFollowsAButton()
+    {
+        Room room;
+        room.document.selectLayout(2);
+        room.click(1);
+        const QString before = room.label(1);
+        auto *clear = titled<QAbstractButton>(&room.window, "Clear Fader");
+        clear->setFocus();
+        clear->click();
+        turn();
+        QCOMPARE(room.label(1), "Fader 1: empty");
+        press(Qt::Key_Z, Qt::ControlModifier);
+        QCOMPARE(room.label(1), before);
+        press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+        QCOMPARE(room.label(1), "Fader 1: empty");
+    }
+
     void movesByDragging()
     {
         Room room;
