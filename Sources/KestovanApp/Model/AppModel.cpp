@@ -192,7 +192,6 @@ void AppModel::profileRenamed(const ProfileRef &from, const ProfileRef &to)
     loading.renamed(from, to);
     current.renamed(from, to);
     draft.renamed(from, to);
-    sessions.renamed(from, to);
 }
 
 QCoro::Task<> AppModel::tell(QCoro::Task<Outcome> task, QString title)

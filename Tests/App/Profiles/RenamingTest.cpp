@@ -64,6 +64,21 @@ private Q_SLOTS:
         QVERIFY(!desk.model->sessions.whyNotRenamed(zoe.ref()));
     }
 
+    void anEarlierNameLeavesTheMarkerAsItIs()
+    {
+        RenamingDesk desk;
+        desk.rename("Zoë");
+        QCOMPARE(desk.model->sessions.now()->marker, "Zoë");
+        const StoredProfile zoe = *desk.model->library.storedProfile("Zoë");
+        desk.person.replies = [](const Question &) { return Person::Reply{"Restore"}; };
+        desk.studio.await(desk.model->library.restoreProfile(
+            zoe, desk.model->writer.backups(zoe.file).first().path));
+        QCOMPARE(desk.model->signedIn.now().current, "Anna");
+        QVERIFY(desk.isMarked("Zoë"));
+        QCOMPARE(desk.model->sessions.now()->marker, "Zoë");
+        QVERIFY(desk.model->signedIn.isUnlocked(desk.anna().ref())); // to restore it again
+    }
+
     void unsoundNamesAreAskedForAnew()
     {
         RenamingDesk desk;

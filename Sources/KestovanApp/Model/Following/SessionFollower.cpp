@@ -488,19 +488,3 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     }
     m_common.messages.notify("Created profile " + quoted(name), body.join(u' '));
 }
-
-void SessionFollower::renamed(const ProfileRef &from, const ProfileRef &to)
-{
-    const auto follow = [&](std::optional<QString> &name) {
-        if (name && sameIgnoringCase(*name, from.name)) name = to.name;
-    };
-    follow(m_announced);
-    for (QString &chosen : m_chosen)
-        if (sameIgnoringCase(chosen, from.name)) chosen = to.name;
-    change([&](Followed &now) {
-        follow(now.marker);
-        follow(now.guestOf);
-        for (QString &marker : now.markers)
-            if (sameIgnoringCase(marker, from.name)) marker = to.name;
-    });
-}

@@ -53,7 +53,6 @@ public:
     QCoro::Task<> renameProfile(StoredProfile profile);
     // Why not now, without a full stop; nothing: it can be.
     std::optional<QString> whyNotRenamed(const ProfileRef &profile) const;
-    void renamed(const ProfileRef &from, const ProfileRef &to);
     void profilesChanged();
 
 private:
@@ -91,6 +90,7 @@ private:
     QCoro::Task<> addMarker(StoredProfile profile);
     QCoro::Task<bool> renameLocation(PTSL::Connection connection, QString old, QString name);
     QCoro::Task<bool> renamedBack(QString name, QString old);
+    void markerRenamed(const OpenSession &session, const QString &from, const QString &to);
     QCoro::Task<> renameMarker(StoredProfile profile, QString name, Run then);
     std::optional<QString> nameProblem(const QString &name, const QString &old) const;
 

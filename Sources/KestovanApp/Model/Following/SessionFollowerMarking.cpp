@@ -153,6 +153,23 @@ QCoro::Task<bool> SessionFollower::renamedBack(QString name, QString old)
     }
 }
 
+// A profile may get another name without it: an earlier version brings its own.
+void SessionFollower::markerRenamed(const OpenSession &session, const QString &from,
+                                    const QString &to)
+{
+    const auto follow = [&](QString &name) {
+        if (sameIgnoringCase(name, from)) name = to;
+    };
+    if (const auto chosen = m_chosen.find(session.file); chosen != m_chosen.end()) follow(*chosen);
+    if (!isStill(session)) return;
+    if (m_announced) follow(*m_announced);
+    change([&](Followed &now) {
+        if (now.marker) follow(*now.marker);
+        for (QString &marker : now.markers)
+            follow(marker);
+    });
+}
+
 QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name, Run then)
 {
     const QString old = profile.profile.name, marker = SessionFile::marker(old);
@@ -208,6 +225,7 @@ QCoro::Task<> SessionFollower::renameMarker(StoredProfile profile, QString name,
         refuse("The open session has no memory location named " + quoted(marker) + ".");
         co_return;
     }
+    markerRenamed(*then.session, old, name);
     const Saved saved =
         co_await m_library.edit(*latest, [&name](Profile &renamed) { renamed.name = name; });
     if (!saved) {
