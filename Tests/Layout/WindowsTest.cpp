@@ -346,6 +346,21 @@ private Q_SLOTS:
     }
 
     // A banner comes up while somebody works in a list: their Return isn't its answer.
+    void anEmptyPageShowsItsButtonsWhole()
+    {
+        Pane pane;
+        const QStringList titles{"Open “Night Train” (open in Pro Tools - view only)",
+                                 "Choose a Session or Template…"};
+        pane.set(emptyPage(
+            {"Nothing", "tray", "Choose one.", {{.title = titles[0]}, {.title = titles[1]}}}));
+        pane.resize(800, 400);
+        present(pane);
+        for (const QString &title : titles) {
+            const auto *button = titled<QPushButton>(&pane, title);
+            QVERIFY(button->width() >= button->sizeHint().width());
+        }
+    }
+
     void returnPressesOnlyTheDefaultButtonThatIsMeant()
     {
         QStringList done;

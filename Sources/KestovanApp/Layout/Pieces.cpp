@@ -68,17 +68,17 @@ Group tabPage(const QList<Part> &controls, const Line &status, const QList<Part>
 
 Group emptyPage(const EmptyState &state)
 {
-    Group middle{
-        .parts = {Space{},
-                  Line{.text = {}, .tone = Tone::Faint, .symbol = state.symbol, .symbolSize = 44},
+    const Group words{
+        .parts = {Line{.text = {}, .tone = Tone::Faint, .symbol = state.symbol, .symbolSize = 44},
                   Line{.text = state.title, .size = Theme::Text::Title, .centred = true},
                   Line{.text = state.text, .tone = Tone::Secondary, .centred = true}},
         .width = 440};
-    if (!state.actions.isEmpty())
-        middle.parts << Space{Theme::step}
-                     << row(QList<Part>{Space{}} + partsOf(state.actions) + QList<Part>{Space{}});
-    middle.parts << Space{} << Space{};
-    return row({Space{}, middle, Space{}});
+    Group page{.parts = {Space{}, row({Space{}, words, Space{}})}};
+    if (!state.actions.isEmpty()) // they may need more room than the words
+        page.parts << Space{Theme::step}
+                   << row(QList<Part>{Space{}} + partsOf(state.actions) + QList<Part>{Space{}});
+    page.parts << Space{} << Space{};
+    return page;
 }
 
 Group emptyPanel(const EmptyState &state)

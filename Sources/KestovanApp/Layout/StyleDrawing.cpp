@@ -131,7 +131,7 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
     const int left = leading ? place.left() + (link && flat ? 0
                                                : flat       ? 8
                                                             : 12)
-                             : place.left() + (place.width() - words - icon + 1) / 2;
+                             : place.left() + std::max((place.width() - words - icon + 1) / 2, 0);
     if (icon)
         button.icon.paint(painter, {left, place.center().y() - 7, 16, 16}, Qt::AlignCenter,
                           !enabled ? QIcon::Disabled
