@@ -57,7 +57,7 @@ Column PluginsPage::rigColumn(const RigsState &rigs, const RigInventory &rig)
                     id = rig.id] { start(m_rigs.removeRig(id), "The rig couldn't be removed"); },
             .destructive = true};
     return {.title = rig.name + (rig.id == thisRig() ? " (this Mac)" : ""),
-            .width = 180,
+            .width = 192, // "PT 2024.10.2 · 59 minutes ago"
             .note = "PT " + rig.proTools.value_or("?") + " · " + agoText(rig.updated, now),
             .symbol = isReference   ? "star.fill"
                       : fromProfile ? "doc.text"

@@ -7,7 +7,7 @@
 PluginsWindow::PluginsWindow(Common &common, Rigs &rigs) : m_rigs(rigs), m_page(common, rigs)
 {
     setWindowTitle("Plug-ins & Rigs");
-    resize(1180, 700);
+    resize(1240, 700);
     auto *sheet = new SheetView(this);
     follow(
         this, [this] { return std::pair(m_rigs.now(), m_page.view()); },
