@@ -49,14 +49,14 @@ bool sameStructure(const PrefsFile &a, const PrefsFile &b)
 
 } // namespace
 
-PrefsWriter::PrefsWriter(const AnyThread &mac, SafeWriter &writer, const MergeEngine &engine,
+PrefsWriter::PrefsWriter(const AnyThread &mac, SafeWriter writer, const MergeEngine &engine,
                          std::shared_ptr<const BlockSchema> schema, QString prefs,
                          SafeWriter::BackUp backUp)
-    : m_mac(mac), m_writer(writer), m_engine(engine), m_schema(std::move(schema)),
+    : m_mac(mac), m_writer(std::move(writer)), m_engine(engine), m_schema(std::move(schema)),
       m_prefs(std::move(prefs)), m_backUp(std::move(backUp))
 {
     if (!m_backUp)
-        m_backUp = [&writer](const QString &path, const QString &label) {
+        m_backUp = [writer = m_writer](const QString &path, const QString &label) {
             return writer.backup(path, label);
         };
 }

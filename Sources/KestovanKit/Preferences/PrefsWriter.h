@@ -16,7 +16,7 @@ class PrefsWriter {
 public:
     using Adjust = std::function<QByteArray(const QByteArray &)>;
 
-    PrefsWriter(const AnyThread &mac, SafeWriter &writer, const MergeEngine &engine,
+    PrefsWriter(const AnyThread &mac, SafeWriter writer, const MergeEngine &engine,
                 std::shared_ptr<const BlockSchema> schema, QString prefs,
                 SafeWriter::BackUp backUp = {});
 
@@ -41,7 +41,7 @@ private:
     QByteArray healthyBackup(const QString &path) const;
 
     const AnyThread m_mac;
-    SafeWriter &m_writer;
+    SafeWriter m_writer;
     MergeEngine m_engine;
     std::shared_ptr<const BlockSchema> m_schema;
     QString m_prefs;

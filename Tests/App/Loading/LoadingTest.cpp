@@ -24,6 +24,49 @@ private Q_SLOTS:
         QCOMPARE(desk.model.prefs.compare()->differences(desk.anna().profile).count, 1);
     }
 
+    void anotherFileMayLieWhereNothingAnswers()
+    {
+        QTest::failOnWarning(QRegularExpression("stand still"));
+        LoadingDesk desk;
+        Loading &loading = desk.model.loading;
+        ProToolsPrefs &prefs = desk.model.prefs;
+        const QString file = "/Volumes/SERVER/Old Prefs";
+        const QByteArray before = desk.studio.get(desk.prefs);
+        desk.studio.workspace.mount("SERVER");
+        desk.studio.put(file, before);
+        desk.studio.dialogs.openAnswers = {{file}, {file}};
+
+        Subscription hangs = desk.studio.files.stall("/Volumes/SERVER");
+        QVERIFY_THROWS_EXCEPTION(NoAnswer, desk.studio.await(prefs.choosePrefsFile()));
+        QCOMPARE(prefs.path(), desk.prefs);
+        hangs.reset();
+        desk.studio.await(prefs.choosePrefsFile());
+        QCOMPARE(prefs.path(), file);
+
+        const auto run = [&](const LoadRequest &load) {
+            return desk.studio.await(loading.run(load)).error.value_or(QString());
+        };
+        QCOMPARE(run(desk.load()), "");
+        QCOMPARE(prefs.now()->current.settings[desk.toggle.label].spans, desk.wanted);
+        const QByteArray loaded = desk.studio.get(file);
+        QVERIFY(loaded != before);
+
+        const auto reading = prefs.now();
+        hangs = desk.studio.files.stall("/Volumes/SERVER");
+        prefs.reload();
+        QVERIFY(run(desk.load()).startsWith("Nothing was changed. “/Volumes/SERVER”"));
+        QVERIFY(run({.source = Undo()}).contains("doesn't answer"));
+        QCOMPARE(prefs.now(), reading);
+        hangs.reset();
+        QCOMPARE(desk.studio.get(file), loaded);
+
+        QCOMPARE(run({.source = Undo()}), "");
+        QCOMPARE(desk.studio.get(file), before);
+        QCOMPARE(desk.studio.get(desk.prefs), before);
+        prefs.useDefaultFile();
+        QCOMPARE(prefs.path(), desk.prefs);
+    }
+
     // Pro Tools writes its preferences when it quits: the load must come after that.
     void aRestartLoadsBetweenTheQuitAndTheStart()
     {

@@ -58,7 +58,7 @@ EmptyState noProfile(AppModel &model)
 std::optional<EmptyState> emptyState(AppModel &model)
 {
     const auto prefs = model.prefs.now();
-    if (!prefs->file && !model.mac.files.target(prefs->path)) return noPrefsYet(model);
+    if (!prefs->file && !prefs->isThere) return noPrefsYet(model);
     if (prefs->error) return prefsError(model, *prefs->error);
     if (model.library.selectedProfile()) return {};
     const auto selected = model.library.selectedFile();

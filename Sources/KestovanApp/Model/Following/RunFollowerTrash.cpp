@@ -52,7 +52,7 @@ QCoro::Task<> RunFollower::startTrash(TrashRequest request)
 QCoro::Task<QString> RunFollower::startAfterTrash(LoadRequest load)
 {
     const QString label = loadLabel(load);
-    if (!m_common.mac.files.target(m_prefs.path())) {
+    if (!m_prefs.now()->isThere) {
         m_loading.queueAfterTrash(load);
         co_return " " + label + " loads when you next quit Pro Tools.";
     }
@@ -82,10 +82,9 @@ QCoro::Task<> RunFollower::performTrash(TrashRequest request, Waiting waiting)
     const auto [trashed, failed] =
         TrashService::trash(m_common.mac, m_common.writer, request.items,
                             (last ? *last + " · " : QString()) + "before trashing");
-    const bool gone = trashed.contains(lastComponent(m_prefs.path())) &&
-                      !m_common.mac.files.target(m_prefs.path());
-    if (gone) m_common.settings.lastLoadedProfile.set({});
     m_prefs.reload();
+    const bool gone = trashed.contains(lastComponent(m_prefs.path())) && !m_prefs.now()->isThere;
+    if (gone) m_common.settings.lastLoadedProfile.set({});
     m_skipRoomOnce = gone && !load && m_common.settings.loadRoomAtQuit.value();
     QString follows;
     if (load) follows = co_await startAfterTrash(*load);

@@ -114,9 +114,9 @@ private:
     QCoro::Task<LoadOutcome> load(ProfileRef profile, LoadRequest load, bool reopening);
     QCoro::Task<LoadOutcome> load(Backup backup);
     QCoro::Task<LoadOutcome> load(Undo);
-    LoadOutcome write(const Profile &profile, const LoadRequest &load);
-    QStringList writePlan(const MergeEngine::Plan &plan, const QString &profile,
-                          const std::optional<Before> &before);
+    QCoro::Task<LoadOutcome> write(Profile profile, LoadRequest load);
+    QCoro::Task<QStringList> writePlan(MergeEngine::Plan plan, QString profile,
+                                       std::optional<Before> before);
     PrefsWriter prefsWriter() const;
     QString backupLabel(const QString &reason) const;
     void queueForWindow(const WindowQueue &more, const std::optional<QSet<QString>> &only);

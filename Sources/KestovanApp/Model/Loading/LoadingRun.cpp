@@ -33,7 +33,7 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
     try {
         profile = co_await asStored(ref.file);
         if (isRunning()) throw PrefsError::proToolsRunning();
-        outcome = write(profile, load);
+        outcome = co_await write(profile, load);
     } catch (const Failure &failure) {
         outcome.error = whyNot(failure);
         messages.showError("Couldn't load " + quoted(ref.name), *outcome.error);
@@ -56,10 +56,10 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
     co_return outcome;
 }
 
-LoadOutcome Loading::write(const Profile &profile, const LoadRequest &load)
+QCoro::Task<LoadOutcome> Loading::write(Profile profile, LoadRequest load)
 {
     const auto &only = load.only;
-    m_prefs.reload();
+    co_await m_prefs.reload();
     if (const auto &error = m_prefs.now()->error) throw Failure(*error);
     const auto comparison = m_prefs.compare();
     const DivertedPlan diverted =
@@ -74,10 +74,10 @@ LoadOutcome Loading::write(const Profile &profile, const LoadRequest &load)
             outcome.leftOut << skip.label;
         else
             outcome.skipped << skip;
-    if (outcome.written) outcome.notReadBack = writePlan(plan, profile.name, load.before);
+    if (outcome.written) outcome.notReadBack = co_await writePlan(plan, profile.name, load.before);
     queueForWindow(diverted.queue, only);
     if (outcome.written || outcome.queued) m_common.settings.lastLoadedProfile.set(profile.name);
-    return outcome;
+    co_return outcome;
 }
 
 PrefsWriter Loading::prefsWriter() const
@@ -94,24 +94,30 @@ QString Loading::backupLabel(const QString &reason) const
 }
 
 // Labels of what didn't read back.
-QStringList Loading::writePlan(const MergeEngine::Plan &plan, const QString &profile,
-                               const std::optional<Before> &before)
+QCoro::Task<QStringList> Loading::writePlan(MergeEngine::Plan plan, QString profile,
+                                            std::optional<Before> before)
 {
-    std::optional<Last> last;
-    const auto replaced = [&](const UndoInfo &undo) {
-        last = Last{undo, before, m_common.settings.lastLoadedProfile.value()};
+    const auto undo = std::make_shared<UndoInfo>();
+    const auto remember = [&] {
+        setLast(Last{*undo, before, m_common.settings.lastLoadedProfile.value()});
     };
     try {
-        prefsWriter().write(plan, *m_prefs.now()->file, backupLabel("before loading " + profile),
-                            {}, replaced);
+        co_await m_prefs.write([writer = prefsWriter(), plan, file = m_prefs.now()->file,
+                                label = backupLabel("before loading " + profile), undo]() mutable {
+            writer.write(plan, *file, label, {}, [undo](const UndoInfo &info) { *undo = info; });
+        });
     } catch (const ReplaceError &error) {
-        if (!error.asBefore) setLast(last); // an undo can still put it right
+        if (!error.asBefore) remember(); // an undo can still put it right
         throw;
     }
-    setLast(last);
-    m_prefs.reload();
+    remember();
+    try {
+        co_await m_prefs.reload();
+    } catch (const NoAnswer &) {
+        co_return QStringList(); // the writer has read it back
+    }
     const auto file = m_prefs.now()->file;
-    return file ? prefsWriter().notAsWritten(plan, *file) : QStringList();
+    co_return file ? prefsWriter().notAsWritten(plan, *file) : QStringList();
 }
 
 // A load of some settings leaves the profile's others waiting.
@@ -147,7 +153,10 @@ QCoro::Task<LoadOutcome> Loading::load(Backup backup)
 {
     LoadOutcome outcome;
     try {
-        prefsWriter().restore(backup.file, backupLabel("before reverting to a backup"));
+        co_await m_prefs.write([writer = prefsWriter(), file = backup.file,
+                                label = backupLabel("before reverting to a backup")]() mutable {
+            writer.restore(file, label);
+        });
     } catch (const Failure &failure) {
         outcome.error = whyNot(failure);
         m_common.messages.showError("Couldn't revert to the backup", *outcome.error);
@@ -166,7 +175,9 @@ QCoro::Task<LoadOutcome> Loading::load(Undo)
     const auto last = m_last.value();
     try {
         if (!last) throw Failure("There is no load to undo.");
-        prefsWriter().undo(last->replaced);
+        co_await m_prefs.write([writer = prefsWriter(), replaced = last->replaced]() mutable {
+            writer.undo(replaced);
+        });
     } catch (const Failure &failure) {
         outcome.error = failure.text();
         m_common.messages.showError("Couldn't restore the previous preferences", *outcome.error);

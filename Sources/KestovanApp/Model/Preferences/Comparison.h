@@ -9,6 +9,7 @@
 // What the preferences file held when it was last read.
 struct PrefsSnapshot {
     QString path;
+    bool isThere = true;
     std::optional<QString> error;           // why there is no file
     std::shared_ptr<const PrefsFile> file;  // null with an error
     SavedPreferences current;               // captured from it

@@ -21,12 +21,14 @@ QCoro::Task<bool> PrefsWindow::sessionIsOpen()
         [menus = m_common.menus] { return menus.openSession().has_value(); });
 }
 
-std::optional<QByteArray> PrefsWindow::fileBytes() const
+QCoro::Task<std::optional<QByteArray>> PrefsWindow::fileBytes()
 {
     try {
-        return PrefsFile::readBytes(m_common.mac.files, m_prefs.path());
+        co_return co_await m_prefs.on([&files = m_common.mac.files, path = m_prefs.path()] {
+            return PrefsFile::readBytes(files, path);
+        });
     } catch (const Failure &) {
-        return {};
+        co_return std::nullopt;
     }
 }
 
@@ -129,12 +131,12 @@ QCoro::Task<std::optional<QByteArray>> PrefsWindow::changedFile(std::optional<QB
     std::optional<QByteArray> changed;
     for (int look = 0; look < 15 && !changed; ++look) {
         co_await m_common.mac.clock.sleep(m_scope, 200ms);
-        const auto now = fileBytes();
+        const auto now = co_await fileBytes();
         if (now && now != before) changed = now;
     }
     co_await m_common.mac.clock.sleep(m_scope, 500ms);
     // It may have been half written when it was seen first.
-    co_return changed ? fileBytes() : std::nullopt;
+    co_return changed ? co_await fileBytes() : std::nullopt;
 }
 
 QCoro::Task<QList<PrefsWindow::Shown>> PrefsWindow::look(QList<Entry> entries)
@@ -164,7 +166,7 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
     const QString name = quoted(profile);
     m_common.messages.say("Setting " + counted(entries.size(), "preference") + handsOff);
     const auto doubtful = m_prefs.now()->doubtful;
-    const auto before = fileBytes();
+    const auto before = co_await fileBytes();
     std::optional<QByteArray> after;
     QStringList shownBefore;
     QList<Shown> shown;

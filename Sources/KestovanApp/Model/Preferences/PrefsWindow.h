@@ -48,7 +48,7 @@ private:
     QCoro::Task<std::optional<QByteArray>> changedFile(std::optional<QByteArray> before);
     void learn(const QList<Entry> &entries, const QByteArray &before, const QByteArray &after);
     void forget(const QList<Entry> &entries, const QString &profile);
-    std::optional<QByteArray> fileBytes() const;
+    QCoro::Task<std::optional<QByteArray>> fileBytes();
     QList<SpanRef> knownPlaces() const;
     QString lineOf(const Entry &entry) const;
 

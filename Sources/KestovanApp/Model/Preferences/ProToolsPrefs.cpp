@@ -32,21 +32,22 @@ bool operator==(const Comparison::Facts &a, const Comparison::Facts &b)
 bool sameReading(const PrefsSnapshot &a, const PrefsSnapshot &b)
 {
     const bool sameFile = a.file && b.file ? a.file->bytes() == b.file->bytes() : a.file == b.file;
-    return sameFile && a.path == b.path && a.error == b.error && a.unreadable == b.unreadable &&
-           a.files == b.files && a.unreadableFiles == b.unreadableFiles &&
-           a.doubtful == b.doubtful && a.engine == b.engine;
+    return sameFile && a.path == b.path && a.isThere == b.isThere && a.error == b.error &&
+           a.unreadable == b.unreadable && a.files == b.files &&
+           a.unreadableFiles == b.unreadableFiles && a.doubtful == b.doubtful &&
+           a.engine == b.engine;
 }
 
 } // namespace
 
 ProToolsPrefs::ProToolsPrefs(Common &common, Library &library)
-    : m_common(common), m_library(library), m_path(ProTools::defaultPrefs(common.mac.places)),
+    : m_common(common), m_library(library),
       m_plugins(std::make_shared<const PluginCatalog::Catalog>()),
       m_queue(stored<WindowQueue>(queueFile)), m_check(stored<PrefsCheck::Report>(checkFile))
 {
     if (m_queue.value() && m_queue.value()->settings.isEmpty()) m_queue = std::nullopt;
     const auto nothing = std::make_shared<PrefsSnapshot>();
-    nothing->path = m_path;
+    nothing->path = ProTools::defaultPrefs(common.mac.places);
     nothing->engine = std::make_shared<const MergeEngine>(common.maps.settings, std::nullopt);
     m_now = nothing;
     refreshLearned();
@@ -174,20 +175,38 @@ QMap<QString, QString> ProToolsPrefs::options(const PrefsFile &file) const
     return values;
 }
 
-std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
+bool ProToolsPrefs::isOwn(const QString &path) const
 {
+    return parentFolder(path) == ProTools::prefsFolder(m_common.mac.places);
+}
+
+QCoro::Task<> ProToolsPrefs::read(QString path)
+{
+    struct Found {
+        bool isThere;
+        Handover<PrefsFile> file;
+    };
+    refreshLearned();
     Mac &mac = m_common.mac;
+    const QString used = this->path();
+    Found found = co_await on(path, [&files = mac.files, path, schema = m_common.maps.schema] {
+        Found found{files.target(path).has_value(), {}};
+        const auto read = [&] { return PrefsFile::read(files, path, schema); };
+        found.file.take(read);
+        return found;
+    });
+    if (this->path() != used) co_return; // another one was chosen meanwhile
     const auto before = m_now.value();
     const auto now = std::make_shared<PrefsSnapshot>();
-    now->path = m_path;
+    now->path = path;
+    now->isThere = found.isThere;
     now->engine = before->engine;
     now->doubtful = doubtful(now->engine->proToolsVersion());
     const FileSettings::Current files = FileSettings::read(mac, now->engine->map());
     now->files = files.texts;
     now->unreadableFiles = files.unreadable;
     try {
-        now->file = std::make_shared<const PrefsFile>(
-            PrefsFile::read(mac.files, now->path, m_common.maps.schema));
+        now->file = std::make_shared<const PrefsFile>(found.file.give());
         const PrefsFile &file = *now->file;
         now->current = now->engine->capture(file).preferences;
         now->options = options(file);
@@ -206,29 +225,19 @@ std::shared_ptr<PrefsSnapshot> ProToolsPrefs::read() const
         now->unreadable = before->unreadable; // the same settings are listed until it is back
         now->notInThisVersion = before->notInThisVersion;
     }
-    return now;
-}
-
-void ProToolsPrefs::reload()
-{
-    refreshLearned();
-    const auto now = read();
-    if (!sameReading(*now, *m_now.value())) m_now = now;
+    if (!sameReading(*now, *before)) m_now = now;
 }
 
 void ProToolsPrefs::useDefaultFile()
 {
-    m_path = ProTools::defaultPrefs(m_common.mac.places);
-    reload();
+    read(ProTools::defaultPrefs(m_common.mac.places));
 }
 
 QCoro::Task<> ProToolsPrefs::choosePrefsFile()
 {
     const QStringList chosen = co_await m_common.mac.dialogs.open(
-        m_scope, {.message = "Choose the Pro Tools Prefs file", .folder = parentFolder(m_path)});
-    if (chosen.isEmpty()) co_return;
-    m_path = chosen.first();
-    reload();
+        m_scope, {.message = "Choose the Pro Tools Prefs file", .folder = parentFolder(path())});
+    if (!chosen.isEmpty()) co_await read(chosen.first());
 }
 
 QCoro::Task<> ProToolsPrefs::reloadPluginCatalog()
@@ -317,18 +326,20 @@ QCoro::Task<> ProToolsPrefs::learnAudioSuiteNames()
     m_common.settings.learnedPluginNames.set(learned);
 }
 
-void ProToolsPrefs::keepVersionSample()
+QCoro::Task<> ProToolsPrefs::keepVersionSample()
 {
-    FileOps &files = m_common.mac.files;
     const auto version = ProTools::installedVersion(m_common.mac);
-    if (!version || !files.target(m_path)) return;
+    if (!version) co_return;
     const QString folder = AppName(m_common.mac).supportFolder() + "/Pro Tools Versions";
     const QString sample =
         folder + "/Pro Tools Prefs " + QString(*version).replace(u'/', u'-') + ".prefs";
     try {
-        files.makePath(folder);
-        if (!files.exists(sample)) files.copy(m_path, sample);
-    } catch (const FileError &) {
+        co_await on([&files = m_common.mac.files, path = path(), folder, sample] {
+            if (!files.target(path)) return;
+            files.makePath(folder);
+            if (!files.exists(sample)) files.copy(path, sample);
+        });
+    } catch (const Failure &) {
         // The next quit tries again.
     }
 }

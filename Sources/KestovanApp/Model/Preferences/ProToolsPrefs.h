@@ -32,8 +32,23 @@ public:
     std::shared_ptr<const PluginCatalog::Catalog> pluginCatalog() const { return m_plugins; }
     QMap<QString, QString> pluginNames() const; // by id
 
-    void reload();
-    QString path() const { return m_path; }
+    // The file in Pro Tools' own folder is read at once. Another one may lie where nothing answers:
+    // it is read in the background, and the present reading stays until then, also after NoAnswer.
+    QCoro::Task<> reload() { return read(path()); }
+    QString path() const { return m_now.value()->path; }
+    // The same for other work with the file in use: looking at it, changing it.
+    template <class Work, class T = std::invoke_result_t<Work>>
+    QCoro::Task<T> on(Work work)
+    {
+        return on(path(), std::move(work));
+    }
+    template <class Work, class T = std::invoke_result_t<Work>>
+    QCoro::Task<T> write(Work work)
+    {
+        if (isOwn(path())) co_return work();
+        co_return co_await m_common.reachability.write(m_scope, parentFolder(path()),
+                                                       std::move(work));
+    }
     void useDefaultFile();
     QCoro::Task<> choosePrefsFile();
     QCoro::Task<> reloadPluginCatalog();
@@ -41,7 +56,7 @@ public:
     // A favourite without a name gets it from Pro Tools' AudioSuite menu.
     QCoro::Task<> learnAudioSuiteNames();
     // The first preferences file of each version of Pro Tools is kept.
-    void keepVersionSample();
+    QCoro::Task<> keepVersionSample();
 
     std::optional<WindowQueue> windowQueue() const { return m_queue; }
     void setWindowQueue(std::optional<WindowQueue> queue);
@@ -65,12 +80,18 @@ private:
     void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
     QMap<QString, QString> doubtful(const std::optional<QString> &version) const;
     QMap<QString, QString> options(const PrefsFile &file) const;
-    std::shared_ptr<PrefsSnapshot> read() const;
+    bool isOwn(const QString &path) const;
+    template <class Work, class T = std::invoke_result_t<Work>>
+    QCoro::Task<T> on(QString path, Work work)
+    {
+        if (isOwn(path)) co_return work();
+        co_return co_await m_common.reachability.on(m_scope, parentFolder(path), std::move(work));
+    }
+    QCoro::Task<> read(QString path);
     Comparison::Facts facts() const;
 
     Common &m_common;
     Library &m_library;
-    QProperty<QString> m_path;
     QProperty<std::shared_ptr<const PrefsSnapshot>> m_now;
     QProperty<std::shared_ptr<const PluginCatalog::Catalog>> m_plugins;
     QProperty<std::optional<WindowQueue>> m_queue;
