@@ -34,7 +34,7 @@ private Q_SLOTS:
         const QByteArray before = desk.studio.get(desk.prefs);
         desk.studio.workspace.mount("SERVER");
         desk.studio.put(file, before);
-        desk.studio.dialogs.openAnswers = {{file}, {file}};
+        desk.studio.dialogs.openAnswers = {{file}, {file}, {file}};
 
         Subscription hangs = desk.studio.files.stall("/Volumes/SERVER");
         QVERIFY_THROWS_EXCEPTION(NoAnswer, desk.studio.await(prefs.choosePrefsFile()));
@@ -50,6 +50,11 @@ private Q_SLOTS:
         QCOMPARE(prefs.now()->current.settings[desk.toggle.label].spans, desk.wanted);
         const QByteArray loaded = desk.studio.get(file);
         QVERIFY(loaded != before);
+
+        prefs.useDefaultFile();
+        QVERIFY(run({.source = Undo()}).contains("another file is in use"));
+        QCOMPARE(desk.studio.get(desk.prefs), before);
+        desk.studio.await(prefs.choosePrefsFile());
 
         const auto reading = prefs.now();
         hangs = desk.studio.files.stall("/Volumes/SERVER");

@@ -91,6 +91,7 @@ public:
 
 private:
     struct Last {
+        QString file;
         UndoInfo replaced;
         std::optional<Before> before;
         std::optional<QString> loaded; // the profile that was there before

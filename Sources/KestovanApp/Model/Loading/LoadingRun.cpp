@@ -97,9 +97,11 @@ QString Loading::backupLabel(const QString &reason) const
 QCoro::Task<QStringList> Loading::writePlan(MergeEngine::Plan plan, QString profile,
                                             std::optional<Before> before)
 {
-    const auto undo = std::make_shared<UndoInfo>();
-    const auto remember = [&] {
-        setLast(Last{*undo, before, m_common.settings.lastLoadedProfile.value()});
+    const auto undo = std::make_shared<std::optional<UndoInfo>>();
+    const auto remember = [&, path = m_prefs.path()] {
+        std::optional<Last> last;
+        if (*undo) last = Last{path, **undo, before, m_common.settings.lastLoadedProfile.value()};
+        setLast(last);
     };
     try {
         co_await m_prefs.write([writer = prefsWriter(), plan, file = m_prefs.now()->file,
@@ -175,6 +177,8 @@ QCoro::Task<LoadOutcome> Loading::load(Undo)
     const auto last = m_last.value();
     try {
         if (!last) throw Failure("There is no load to undo.");
+        if (last->file != m_prefs.path())
+            throw Failure("It was made in “" + last->file + "”, and another file is in use now.");
         co_await m_prefs.write([writer = prefsWriter(), replaced = last->replaced]() mutable {
             writer.undo(replaced);
         });
