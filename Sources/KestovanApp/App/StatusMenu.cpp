@@ -72,8 +72,7 @@ QList<Action> prefsQuestions(AppModel &model)
     const QString name = watched ? quoted(watched->profile.name) : QString();
     const Action view = answer("View Changes…", PrefsAnswer::ViewChanges);
     const Action notNow = answer("Not Now", PrefsAnswer::NotNow);
-    if (watched && watched->choice) {
-        const int count = watched->choice;
+    if (const int count = model.current.choice()) {
         QList<Action> actions{divider,
                               heading(counted(count, "preference") +
                                       (count == 1 ? " doesn't match " : " don't match ") + name),
@@ -235,10 +234,9 @@ Action opening(AppModel &model, const QString &title, Window window)
 MenuBarState menuBarState(const AppModel &model)
 {
     const auto followed = model.sessions.now();
-    const auto watched = model.current.watched();
     const bool follows = model.settings.watchSessions.value();
     if (model.messages.pendingQuestion() || (followed && followed->question) ||
-        (watched && watched->choice) || (follows && !model.proTools.accessibilityOK()))
+        model.current.choice() || (follows && !model.proTools.accessibilityOK()))
         return MenuBarState::Attention;
     const Waiting waiting = model.loading.waiting();
     if (waiting.load || waiting.restart) return MenuBarState::Waiting;

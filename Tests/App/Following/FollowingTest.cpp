@@ -192,6 +192,26 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
     }
 
+    void theChoiceAfterAQuitEndsWithWhatDiffers()
+    {
+        Desk desk;
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        desk.studio.proTools.start();
+        desk.pass(30s);
+        desk.flip(2);
+        desk.quit();
+        const QString choice = "1 preference doesn't match “Anna”";
+        QVERIFY(desk.menu().contains(choice));
+        desk.studio.await(desk.model->current.applyCurrentProfile());
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+        QVERIFY(!desk.menu().contains(choice));
+        QVERIFY(!desk.model->current.prefsAttention());
+        QCOMPARE(menuBarState(*desk.model), MenuBarState::Normal);
+        desk.model->undo();
+        desk.pass(10s);
+        QVERIFY(desk.menu().contains(choice));
+    }
+
     void aLoadThatWasUndoneStaysSoForTheSession()
     {
         Desk desk;

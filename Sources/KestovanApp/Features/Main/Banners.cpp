@@ -61,8 +61,7 @@ Notice pendingPrefs(AppModel &model)
     const auto watched = model.current.watched();
     const QString name = watched ? quoted(watched->profile.name) : QString();
     const Action notNow = answer(model, "Not Now", PrefsAnswer::NotNow);
-    if (watched && watched->choice) {
-        const int count = watched->choice;
+    if (const int count = model.current.choice()) {
         Notice notice{counted(count, "preference") + (count == 1 ? " doesn't" : " don't") +
                           " match " + name + ".",
                       "clock.arrow.circlepath",

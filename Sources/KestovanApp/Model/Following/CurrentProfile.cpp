@@ -45,11 +45,22 @@ bool CurrentProfile::hasKey() const
     return watched && m_signedIn.hasKey(watched->profile.name);
 }
 
+int CurrentProfile::choice() const
+{
+    const auto watched = m_watched.value();
+    const auto profile = watchedProfile();
+    if (!watched || !watched->choice || !profile) return watched ? watched->choice : 0;
+    const auto &eucon = profile->profile.eucon;
+    const qsizetype surfaces =
+        eucon ? EuControl::changes(*eucon, m_surfaces.euControl()).size() : 0;
+    return std::min(watched->choice, differences().count + int(surfaces));
+}
+
 bool CurrentProfile::prefsAttention() const
 {
     const auto watched = m_watched.value();
     const Waiting waiting = m_loading.waiting();
-    if ((watched && watched->choice) || waiting.load || waiting.restart) return true;
+    if (choice() || waiting.load || waiting.restart) return true;
     return watched && m_common.proTools.now().running && !watched->created &&
            !watched->manualChangesDone && watched->askAtQuit && differences().count > 0;
 }

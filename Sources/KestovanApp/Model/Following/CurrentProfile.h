@@ -19,6 +19,8 @@ public:
     bool isWatched(const ProfileRef &profile) const;
     Differences differences() const; // of the watched profile
     bool hasKey() const;             // its person may keep changes in it
+    // Preferences that the choice after a quit is about; what was loaded since is settled.
+    int choice() const;
     // The person is to know, or to decide, about preferences.
     bool prefsAttention() const;
 
