@@ -53,13 +53,16 @@ Group banner(const Notice &notice)
     return {.parts = {panel}, .margins = {Theme::gap, 2 * Theme::step, Theme::gap, 0}};
 }
 
-Group tabPage(const QList<Part> &controls, const Line &status, const QList<Part> &content)
+Group tabPage(const QList<Part> &controls, const Line &status, const QList<Part> &content,
+              const QList<Part> &besideStatus)
 {
     Line line = status;
     line.size = Theme::Text::Callout;
     Group bar = row({row({Space{}, controls.first()}), row(controls.mid(1))});
     bar.flow = Group::Beside;
-    const Group head{.parts = {controls.size() > 1 ? bar : row({Space{}, controls.first()}), line},
+    const Part below =
+        besideStatus.isEmpty() ? Part(line) : Part(row(QList<Part>{line} + besideStatus));
+    const Group head{.parts = {controls.size() > 1 ? bar : row({Space{}, controls.first()}), below},
                      .margins = {Theme::margin, Theme::gap, Theme::margin, 10}};
     Group page = column(QList<Part>{Part(head, "commands"), Rule{}} + content);
     page.ground = Group::Page;

@@ -22,7 +22,8 @@ struct Notice {
 Group banner(const Notice &notice);
 
 // The frame of every tab: its commands at the trailing edge, the status below, then the content.
-Group tabPage(const QList<Part> &controls, const Line &status, const QList<Part> &content);
+Group tabPage(const QList<Part> &controls, const Line &status, const QList<Part> &content,
+              const QList<Part> &besideStatus = {});
 
 // What is missing and what to do: for a whole page, or as a panel in one.
 struct EmptyState {

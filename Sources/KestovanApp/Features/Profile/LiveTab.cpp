@@ -211,11 +211,10 @@ QList<Part> Tab::content() const
 
 Group Tab::describe() const
 {
-    QList<Part> parts = content();
     const bool noSession =
         m_now.running && m_now.accessible && m_now.live.reading && !m_now.live.isUsable();
-    if (noSession) parts.prepend(row({Space{}, refresh("Check Again")}));
-    return tabPage(commands(), status(), parts);
+    return tabPage(commands(), status(), content(),
+                   noSession ? QList<Part>{refresh("Check Again")} : QList<Part>());
 }
 
 } // namespace
