@@ -258,6 +258,11 @@ Storeys storeysOf(const RowDelegate &list, const Row &row)
     return Places(option, row.cells[0]).needed;
 }
 
+Storeys storeysOf(const RowDelegate &list, const QModelIndex &index)
+{
+    return storeysOf(list, modelOf(index).row(index));
+}
+
 } // namespace
 
 int RowDelegate::height(const Row &row) const
@@ -285,7 +290,7 @@ void RowDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given,
     const Theme &theme = Theme::of();
     QStyleOptionViewItem option = given;
     const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
-    const Places places(option, cell, storeysOf(*this, modelOf(index).row(index)));
+    const Places places(option, cell, storeysOf(*this, index));
     painter->save();
     if (!row.heading.isEmpty()) {
         drawHeading(painter, places.inside, row);
@@ -400,7 +405,7 @@ QRect RowDelegate::placeOf(qsizetype trailing, const QModelIndex &index, const Q
 {
     QStyleOptionViewItem option;
     option.rect = row;
-    return Places(option, modelOf(index).cell(index), storeysOf(*this, modelOf(index).row(index)))
+    return Places(option, modelOf(index).cell(index), storeysOf(*this, index))
         .trailing.value(trailing);
 }
 
@@ -418,7 +423,7 @@ bool RowDelegate::editorEvent(QEvent *event, QAbstractItemModel *,
     const auto *mouse = static_cast<QMouseEvent *>(event);
     if (mouse->button() != Qt::LeftButton) return false;
     const QPoint at = mouse->position().toPoint();
-    const Places places(option, cell, storeysOf(*this, modelOf(index).row(index)));
+    const Places places(option, cell, storeysOf(*this, index));
     if (canTick && places.tick.adjusted(-6, -6, 4, 6).contains(at)) {
         tick(index);
         return true;
@@ -441,7 +446,7 @@ bool RowDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view,
 {
     if (event->type() == QEvent::ToolTip && index.isValid()) {
         const Cell cell = modelOf(index).cell(index);
-        const Places places(option, cell, storeysOf(*this, modelOf(index).row(index)));
+        const Places places(option, cell, storeysOf(*this, index));
         const Cell::Mark *mark = places.mark(cell, event->pos());
         QString help = mark ? mark->help : QString();
         for (qsizetype i = 0; i < cell.trailing.size(); ++i) {
@@ -470,9 +475,7 @@ void RowDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 void RowDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
                                        const QModelIndex &index) const
 {
-    const QRect lines =
-        Places(option, modelOf(index).cell(index), storeysOf(*this, modelOf(index).row(index)))
-            .title;
+    const QRect lines = Places(option, modelOf(index).cell(index), storeysOf(*this, index)).title;
     editor->setGeometry(lines.left() - 2 * Theme::step, option.rect.center().y() - 13,
                         lines.width() + 2 * Theme::step, Theme::control);
 }

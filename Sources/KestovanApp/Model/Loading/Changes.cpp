@@ -46,8 +46,7 @@ StoredProfile Changes::latest(const StoredProfile &profile) const
 
 Changes::Person &Changes::comes(const StoredProfile &profile)
 {
-    const auto known = std::ranges::find(m_people, profile.file,
-                                         [](const Person &one) { return one.profile.file; });
+    const auto known = std::ranges::find(m_people, profile.file, &Person::file);
     const Person person = known == m_people.end() ? Person{profile} : *known;
     if (known != m_people.end()) m_people.erase(known);
     return m_people.emplaceBack(person);
@@ -158,8 +157,7 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     }
     found.isAll = found.prefs == differing;
 
-    const auto person = std::ranges::find(m_people, profile.file,
-                                          [](const Person &one) { return one.profile.file; });
+    const auto person = std::ranges::find(m_people, profile.file, &Person::file);
     if (person != m_people.end()) found.live = person->live;
     const bool holdsMenu =
         m_people.isEmpty() || m_people[heldInMenu()].profile.file == profile.file;

@@ -51,6 +51,7 @@ private:
         bool works = false;
         bool loaded = false;         // their Options menu
         QMap<QString, QString> live; // changed, and replaced since
+        QString file() const { return profile.file; }
     };
     Person &comes(const StoredProfile &profile);
     bool isThere(const StoredProfile &profile) const;
