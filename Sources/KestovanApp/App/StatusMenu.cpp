@@ -27,7 +27,7 @@ bool hasOpenDifferences(const AppModel &model)
 {
     const auto watched = model.current.watched();
     return model.proTools.now().running && watched && !watched->created && watched->askAtQuit &&
-           !watched->manualChangesDone && model.current.differences().count > 0;
+           !watched->manualChangesDone && model.current.differences().size() > 0;
 }
 
 QList<Action> switchQuestion(AppModel &model)
@@ -88,7 +88,7 @@ QList<Action> prefsQuestions(AppModel &model)
         return {divider, heading("Changes made by hand - checked again when Pro Tools quits"),
                 view};
     if (!hasOpenDifferences(model)) return {};
-    const int count = model.current.differences().count;
+    const int count = model.current.differences().size();
     return {divider,
             heading(counted(count, "preference") + (count == 1 ? " has changed" : " have changed")),
             answer("Restart Pro Tools & Load", PrefsAnswer::Restart),

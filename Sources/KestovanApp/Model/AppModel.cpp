@@ -109,7 +109,7 @@ QCoro::Task<> AppModel::startUp()
     co_await library.settled(m_scope);
     const auto name = signedIn.now().current;
     if (name && library.isUnknown(*name)) {
-        current.make({}, Because::Deleted);
+        current.make({});
         settings.lastLoadedProfile.set({});
     }
     co_await attempt(live.refreshLive(), "Couldn't read the live settings");

@@ -30,7 +30,7 @@ static void mainSheets(Gallery &gallery)
          PlanSheet{frida.file, app.prefs.compare()->profilePlan(frida.profile, differing), true});
 
     app.signedIn.setKey(frida.profile.name);
-    app.current.watchProfile(frida, Because::Chosen);
+    app.current.watchProfile(frida);
     take("sheet-checklist", ChecklistSheet{{*differing.begin()}});
     app.messages.show({"Loaded 3 preferences", "Pro Tools will use them when it starts.", true});
     studio.settle();

@@ -76,7 +76,7 @@ Notice pendingPrefs(AppModel &model)
         return notice;
     }
     if (waiting.load || waiting.restart) return waitingLoad(model, waiting);
-    const int count = model.current.differences().count, extra = extraListedDifferences(model);
+    const int count = model.current.differences().size(), extra = extraListedDifferences(model);
     const QString them = count == 1 ? "it" : "them";
     QString text = counted(count, "preference") + " changed from " + name +
                    ". Restart Pro Tools to load " + them + ", or make " + them + " by hand.";
@@ -140,8 +140,8 @@ int extraListedDifferences(const AppModel &model)
     const auto watched = model.current.watched();
     if (!selected || !watched || selected->file != watched->profile.file) return 0;
     const Profile shown = model.draft.shownProfile().value_or(selected->profile);
-    return std::max(0, int(model.prefs.suggestedTicks(shown).size()) -
-                           model.prefs.differences(selected->profile).count);
+    return std::max<qsizetype>(0, model.prefs.suggestedTicks(shown).size() -
+                                      model.prefs.differences(selected->profile).size());
 }
 
 QList<Part> mainBanners(AppModel &model)

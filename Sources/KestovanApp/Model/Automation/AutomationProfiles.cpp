@@ -69,7 +69,7 @@ QCoro::Task<ScriptResult> Automation::handOver(QString file)
     const Before before = m_current.before();
     load.before = before;
     m_current.clearWatchedProfile();
-    m_current.make(profile->ref(), Because::Chosen);
+    m_current.make(profile->ref());
     const auto &windows = profile->profile.finder;
     if (before.current == profile->profile.name && windows && windows->openOnLoad)
         arrangeFinder(profile->profile); // else it came with the new current profile

@@ -108,10 +108,10 @@ Question prefsChanged(int count, const QString &profile, const QStringList &note
             {"Restart Pro Tools & Load", "View Changes", "Load When Pro Tools Quits", "Not Now"}};
 }
 
-PrefsChanged prefsChangedAnswer(const Answer &answer)
+PrefsAnswer prefsChangedAnswer(const Answer &answer)
 {
-    return answer.button >= 0 && answer.button < 3 ? PrefsChanged(answer.button)
-                                                   : PrefsChanged::NotNow;
+    return QList{PrefsAnswer::Restart, PrefsAnswer::ViewChanges, PrefsAnswer::AtQuit}.value(
+        answer.button, PrefsAnswer::NotNow);
 }
 
 Question updateProfile(const QString &profile, int ticked, bool proToolsRunning)
@@ -188,10 +188,9 @@ Question restartToLoad(const QString &label, const std::optional<QString> &what,
             {"Restart Pro Tools", "Load When Pro Tools Quits", "Cancel"}};
 }
 
-RestartAnswer restartToLoadAnswer(const Answer &answer)
+How restartToLoadAnswer(const Answer &answer)
 {
-    return answer.button == 0 || answer.button == 1 ? RestartAnswer(answer.button)
-                                                    : RestartAnswer::Cancel;
+    return QList{How::Restart, How::AtQuit}.value(answer.button, How::No);
 }
 
 } // namespace Questions

@@ -5,6 +5,11 @@
 
 #include <QSet>
 
+// When something is loaded.
+enum class How { No, Now, AtQuit, Restart };
+// About preferences that differ from the profile one works as.
+enum class PrefsAnswer { Load, Update, ViewChanges, Restart, AtQuit, DoneByHand, NotNow };
+
 // What the program asks about loading, following sessions, quitting and the room. Each is a
 // question made from the facts, and what its answer means; an answer that nobody knows is the last,
 // cancelling one.
@@ -35,9 +40,8 @@ struct SwitchFacts {
 };
 Question switchProfile(const SwitchFacts &facts, const QString &display);
 
-enum class PrefsChanged { Restart, ViewChanges, AtQuit, NotNow };
 Question prefsChanged(int count, const QString &profile, const QStringList &notes);
-PrefsChanged prefsChangedAnswer(const Answer &answer);
+PrefsAnswer prefsChangedAnswer(const Answer &answer);
 
 enum class Update { All, Ticked, Cancel };
 Question updateProfile(const QString &profile, int ticked, bool proToolsRunning);
@@ -60,9 +64,8 @@ AtQuitAnswer quitChangesAnswer(const Answer &answer, const QuitFacts &facts);
 
 // `label`: the profile's name in quotes, or what else is loaded. `what`: "3 preferences".
 Question load(const QString &label, const std::optional<QString> &what);
-enum class RestartAnswer { Restart, AtQuit, Cancel };
 Question restartToLoad(const QString &label, const std::optional<QString> &what,
                        const std::optional<QString> &session);
-RestartAnswer restartToLoadAnswer(const Answer &answer);
+How restartToLoadAnswer(const Answer &answer);
 
 } // namespace Questions

@@ -32,11 +32,11 @@ bool CurrentProfile::isWatched(const ProfileRef &profile) const
     return watched && watched->profile.file == profile.file;
 }
 
-Differences CurrentProfile::differences() const
+QStringList CurrentProfile::differences() const
 {
     const auto watched = m_watched.value();
     const auto profile = watchedProfile();
-    return profile && !watched->created ? m_changes.open(*profile) : Differences();
+    return profile && !watched->created ? m_changes.open(*profile) : QStringList();
 }
 
 bool CurrentProfile::hasKey() const
@@ -53,7 +53,7 @@ int CurrentProfile::choice() const
     const auto &eucon = profile->profile.eucon;
     const qsizetype surfaces =
         eucon ? EuControl::changes(*eucon, m_surfaces.euControl()).size() : 0;
-    return std::min(watched->choice, differences().count + int(surfaces));
+    return std::min(watched->choice, int(differences().size() + surfaces));
 }
 
 bool CurrentProfile::prefsAttention() const
@@ -62,7 +62,7 @@ bool CurrentProfile::prefsAttention() const
     const Waiting waiting = m_loading.waiting();
     if (choice() || waiting.load || waiting.restart) return true;
     return watched && m_common.proTools.now().running && !watched->created &&
-           !watched->manualChangesDone && watched->askAtQuit && differences().count > 0;
+           !watched->manualChangesDone && watched->askAtQuit && differences().size() > 0;
 }
 
 void CurrentProfile::arrangeFinder(const QString &file)
@@ -72,7 +72,7 @@ void CurrentProfile::arrangeFinder(const QString &file)
                                 "Finder windows");
 }
 
-void CurrentProfile::make(const std::optional<ProfileRef> &profile, Because why)
+void CurrentProfile::make(const std::optional<ProfileRef> &profile, Finder finder)
 {
     const auto before = m_signedIn.now().current;
     m_signedIn.become(profile ? std::optional(profile->name) : std::nullopt);
@@ -80,17 +80,23 @@ void CurrentProfile::make(const std::optional<ProfileRef> &profile, Because why)
     if (watched && watched->choice &&
         (!profile || !sameIgnoringCase(profile->name, watched->profile.name)))
         clearWatchedProfile();
-    const bool arranges = why != Because::SignedOut && why != Because::Deleted;
-    if (profile && arranges && before != profile->name) arrangeFinder(profile->file);
+    if (profile && finder == Finder::Arrange && before != profile->name)
+        arrangeFinder(profile->file);
 }
 
-int CurrentProfile::watchProfile(const StoredProfile &profile, Because why, bool created)
+int CurrentProfile::watchProfile(const StoredProfile &profile, Finder finder)
 {
-    make(profile.ref(), why);
-    m_watched = Watched{.profile = profile.ref(), .created = created};
+    make(profile.ref(), finder);
+    m_watched = Watched{.profile = profile.ref()};
     m_loading.dropLoadsBut(profile.ref());
     m_prefs.reload();
-    return differences().count;
+    return differences().size();
+}
+
+void CurrentProfile::watchCreated(const StoredProfile &profile)
+{
+    watchProfile(profile);
+    change([](Watched &watched) { watched.created = true; });
 }
 
 void CurrentProfile::clearWatchedProfile()
@@ -115,7 +121,7 @@ void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool und
             const auto stored = m_library.storedProfile(*name);
             current = stored ? stored->ref() : ProfileRef{.name = *name};
         }
-        make(current, Because::PutBack);
+        make(current);
         if (before->selected) m_library.select(*before->selected);
         m_watched = before->watched;
         m_common.messages.keepSaying(before->status);
@@ -148,7 +154,7 @@ QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
     const Run now = m_common.proTools.now();
     if (now.running && now.number != then.number) co_return false;
     m_library.select(profile.file);
-    watchProfile(profile, Because::Chosen);
+    watchProfile(profile);
     co_return true;
 }
 
@@ -173,7 +179,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
     if (m_signedIn.now().current != name) co_return; // somebody else by now
     const int count = m_prefs.compare()->toLoad(stored->profile);
     // What was changed in Pro Tools since it started shows only once it quits.
-    const bool resets = !m_prefs.compare()->differences(stored->profile).count &&
+    const bool resets = !m_prefs.compare()->differences(stored->profile).size() &&
                         m_library.isRoom(stored->file) && m_common.proTools.now().running;
     if (!count && !resets) {
         co_await alreadyLoaded(*stored, live);
@@ -228,7 +234,7 @@ QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> la
     const auto current = m_signedIn.now().current;
     if (whole && !(current && sameIgnoringCase(*current, profile.profile.name))) {
         load.before = before();
-        make(profile.ref(), Because::Loaded);
+        make(profile.ref());
     } else {
         arrangeFinder(profile.file);
     }
@@ -248,7 +254,7 @@ QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)
         co_return;
     }
     const auto room = m_library.roomDefault();
-    make(room ? std::optional(room->ref()) : std::nullopt, Because::Deleted);
+    make(room ? std::optional(room->ref()) : std::nullopt, Finder::Leave);
     if (room) m_library.select(room->file);
     m_common.messages.say(name + " moved to the Trash - working as " +
                           (room ? quoted(room->profile.name) : QString("No Profile")) +
@@ -259,7 +265,7 @@ std::optional<LoadRequest> CurrentProfile::watchedLoad() const
 {
     const auto profile = watchedProfile();
     if (!m_watched.value()) return {};
-    const int count = profile ? m_prefs.compare()->differences(profile->profile).count : 0;
+    const int count = profile ? m_prefs.compare()->differences(profile->profile).size() : 0;
     return LoadRequest{.source = m_watched.value()->profile, .count = count};
 }
 
@@ -268,24 +274,18 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
     auto load = watchedLoad();
     switch (answer) {
     case PrefsAnswer::Load:
-        if (!load) co_return;
-        if (!m_common.proTools.now().running) {
+        if (load && !m_common.proTools.now().running) {
             clearWatchedProfile();
             load->how = How::Now;
         }
-        co_await m_loading.requestApply(*load);
-        co_return;
+        break;
     case PrefsAnswer::Restart:
-        if (!load) co_return;
-        load->how = How::Restart;
-        co_await m_loading.requestApply(*load);
-        co_return;
+        if (load) load->how = How::Restart;
+        break;
     case PrefsAnswer::AtQuit:
         change([](Watched &watched) { watched.askAtQuit = true; });
-        if (!load) co_return;
-        load->how = How::AtQuit;
-        co_await m_loading.requestApply(*load);
-        co_return;
+        if (load) load->how = How::AtQuit;
+        break;
     case PrefsAnswer::Update:
         co_await updateWatched();
         co_return;
@@ -299,6 +299,7 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
         notNow();
         co_return;
     }
+    if (load) co_await m_loading.requestApply(*load);
 }
 
 QCoro::Task<> CurrentProfile::updateWatched()

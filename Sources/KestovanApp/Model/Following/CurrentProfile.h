@@ -5,8 +5,7 @@
 #include "KestovanApp/Model/Loading/Changes.h"
 #include "KestovanApp/Model/Loading/Loading.h"
 
-enum class Because { Chosen, Marker, Loaded, RoomReset, SignedOut, Deleted, PutBack };
-enum class PrefsAnswer { Load, Update, ViewChanges, Restart, AtQuit, DoneByHand, NotNow };
+enum class Finder { Arrange, Leave };
 
 // The profile one works as, watched against Pro Tools.
 class CurrentProfile {
@@ -17,16 +16,18 @@ public:
 
     std::optional<Watched> watched() const { return m_watched; }
     bool isWatched(const ProfileRef &profile) const;
-    Differences differences() const; // of the watched profile
+    QStringList differences() const; // labels, of the watched profile
     bool hasKey() const;             // its person may keep changes in it
     // Preferences that the choice after a quit is about; what was loaded since is settled.
     int choice() const;
     // The person is to know, or to decide, about preferences.
     bool prefsAttention() const;
 
-    void make(const std::optional<ProfileRef> &profile, Because why);
+    // Its Finder windows come with another profile.
+    void make(const std::optional<ProfileRef> &profile, Finder finder = Finder::Arrange);
     // `make`, then watches it; how many preferences differ.
-    int watchProfile(const StoredProfile &profile, Because why, bool created = false);
+    int watchProfile(const StoredProfile &profile, Finder finder = Finder::Arrange);
+    void watchCreated(const StoredProfile &profile); // just now, from Pro Tools
     void clearWatchedProfile();
     Before before() const; // that of a load that still waits, else now
     // Live settings, selection, watch; no preferences. False: Pro Tools was started again

@@ -64,15 +64,15 @@ QCoro::Task<Outcome> RoomDefault::signOut()
     m_signedIn.setKey({});
     m_sessions.dropQuestion();
     if (m_common.settings.watchSessions.value()) {
-        m_current.watchProfile(*room, Because::SignedOut);
+        m_current.watchProfile(*room, Finder::Leave);
     } else {
         m_current.clearWatchedProfile();
-        m_current.make(room->ref(), Because::SignedOut);
+        m_current.make(room->ref(), Finder::Leave);
     }
     m_library.select(room->file);
     co_await m_current.applyCurrentProfile(before);
     // What still waits, or was refused, has been told.
-    if (!m_loading.waiting().load && !m_prefs.compare()->differences(room->profile).count)
+    if (!m_loading.waiting().load && !m_prefs.compare()->differences(room->profile).size())
         m_common.messages.say("Room reset to " + quoted(room->profile.name));
     co_return {};
 }
@@ -84,7 +84,7 @@ QCoro::Task<Outcome> RoomDefault::resetRoomAtQuit()
     const Before before = m_current.before();
     m_signedIn.setKey({});
     m_current.clearWatchedProfile();
-    m_current.make(room->ref(), Because::RoomReset);
+    m_current.make(room->ref());
     m_library.select(room->file);
     if (room->profile.live) co_await m_live.applyLive(room->profile, LiveSettings::OnlyMac);
     const LoadOutcome loaded = co_await m_loading.run({.source = room->ref(), .before = before});

@@ -49,7 +49,6 @@ QCoro::Task<> RunFollower::proToolsLaunched()
     m_signedIn.setKey({});
     m_capture.forgetAtQuit();
     m_sessions.forgetRun();
-    m_ending = false;
     keepOrTell(m_loading.take());
     m_current.clearWatchedProfile();
     m_changes.proToolsStarted();
@@ -65,7 +64,7 @@ void RunFollower::checkPrefsAtLaunch()
 {
     const auto profile = m_library.storedProfile(m_signedIn.now().current);
     if (!profile || !m_common.settings.watchSessions.value()) return;
-    const int count = m_current.watchProfile(*profile, Because::Loaded);
+    const int count = m_current.watchProfile(*profile);
     if (count)
         m_common.messages.say(counted(count, "preference") +
                               (count == 1 ? " differs from " : " differ from ") +
@@ -92,7 +91,6 @@ QCoro::Task<> RunFollower::proToolsQuit()
 {
     const auto loading = m_common.messages.loading();
     const Run quit = m_common.proTools.now();
-    m_ending = true;
     m_loading.proToolsQuit();
     m_sessions.forgetRun();
     m_common.messages.say("Pro Tools is closed");
@@ -112,7 +110,6 @@ QCoro::Task<> RunFollower::quitWork(Run quit)
     m_changes.proToolsEnded();
     co_await m_capture.updateAtQuit();
     if (isOver()) co_return;
-    m_ending = false;
     const Waiting waiting = m_loading.take();
     if (const auto trash = m_trash.value()) {
         m_trash = std::nullopt;

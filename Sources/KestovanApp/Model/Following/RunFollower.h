@@ -63,7 +63,6 @@ private:
     SessionFollower &m_sessions;
     RoomDefault &m_room;
     QProperty<std::optional<TrashRequest>> m_trash; // waits for Pro Tools to quit
-    bool m_ending = false; // it has quit, and what waits for that comes yet
     bool m_skipRoomOnce = false;
     Scope m_scope;
 };

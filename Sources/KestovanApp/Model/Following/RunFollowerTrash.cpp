@@ -29,7 +29,7 @@ QCoro::Task<> RunFollower::startTrash(TrashRequest request)
     const Turn turn =
         co_await m_common.proTools.whenTransportStopped(m_scope, "trashing preferences");
     if (turn != Turn::Go) co_return;
-    if (isClosed() && !m_ending) {
+    if (isClosed() && !m_loading.isEnding()) {
         co_await performTrash(request);
         co_return;
     }

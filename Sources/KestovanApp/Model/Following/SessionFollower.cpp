@@ -363,8 +363,8 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     const bool announced = m_announced && sameIgnoringCase(*m_announced, name);
     const auto watched = m_current.watched();
     const int count = announced && watched && watched->profile.file == profile.file
-                          ? m_current.differences().count
-                          : m_current.watchProfile(profile, Because::Marker);
+                          ? m_current.differences().size()
+                          : m_current.watchProfile(profile);
     updateKey();
     m_announced = name;
     change([](Followed &now) { now.approval.reset(); });
@@ -411,7 +411,7 @@ void SessionFollower::sayFollowed(const OpenSession &session, const QString &fil
         QStringList parts;
         for (const auto &note : {report.live, report.session})
             if (note) parts << *note;
-        if (const int count = m_prefs.differences(profile->profile).count)
+        if (const int count = m_prefs.differences(profile->profile).size())
             parts << counted(count, "preference") + " changed";
         if (eucon) parts << "EuControl settings loaded";
         return session.name() + " → " + current + ": " +
@@ -437,26 +437,17 @@ void SessionFollower::tell(const OpenSession &session, const StoredProfile &prof
 
 QCoro::Task<> SessionFollower::askAboutPrefs(StoredProfile profile, int count, QStringList notes)
 {
-    if (const auto changed = changedList(m_current.differences().names)) notes.prepend(*changed);
+    QStringList titles;
+    for (const QString &label : m_current.differences())
+        titles << m_prefs.compare()->titleOf(label);
+    if (const auto changed = changedList(titles)) notes.prepend(*changed);
     const auto answer = Questions::prefsChangedAnswer(
         co_await ask(Questions::prefsChanged(count, profile.profile.name, notes)));
     const auto watched = m_current.watched();
     // Another session may be open by now: the profile is still the person's.
     if (!m_common.proTools.now().running || !watched || watched->profile.file != profile.file)
         co_return;
-    switch (answer) {
-    case Questions::PrefsChanged::Restart:
-        co_await m_current.answer(PrefsAnswer::Restart);
-        co_return;
-    case Questions::PrefsChanged::ViewChanges:
-        co_await m_current.answer(PrefsAnswer::ViewChanges);
-        co_return;
-    case Questions::PrefsChanged::AtQuit:
-        co_await m_current.answer(PrefsAnswer::AtQuit);
-        co_return;
-    case Questions::PrefsChanged::NotNow:
-        co_return;
-    }
+    if (answer != PrefsAnswer::NotNow) co_await m_current.answer(answer);
 }
 
 QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, Report report)
@@ -478,7 +469,7 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     m_library.select(created.profile.file);
     QStringList body;
     if (isStill(session)) {
-        m_current.watchProfile(created.profile, Because::Marker, true);
+        m_current.watchCreated(created.profile);
         updateKey();
         m_changes.works(created.profile);
         m_announced = name;

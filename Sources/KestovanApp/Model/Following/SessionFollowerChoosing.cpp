@@ -26,7 +26,7 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
     case Choosing::Nothing:
         co_return;
     case Choosing::NoProfile:
-        m_current.make({}, Because::Chosen);
+        m_current.make({});
         m_current.clearWatchedProfile();
         co_return;
     case Choosing::SessionsOwn:
@@ -52,7 +52,7 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
     LoadRequest load{.source = profile.ref(), .count = differences, .before = m_current.before()};
     if (meaning == Choosing::Passive || meaning == Choosing::LoadNow) {
         m_current.clearWatchedProfile();
-        m_current.make(profile.ref(), Because::Chosen);
+        m_current.make(profile.ref());
         m_library.select(profile.file);
         if (meaning == Choosing::Passive) {
             m_common.messages.say("Working as " + quoted(profile.profile.name) +

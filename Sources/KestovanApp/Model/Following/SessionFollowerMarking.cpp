@@ -65,7 +65,7 @@ QCoro::Task<> SessionFollower::addMarker(StoredProfile profile)
         now.guestOf.reset();
         now.question.reset();
         m_now = now;
-        m_current.watchProfile(profile, Because::Marker, true);
+        m_current.watchCreated(profile);
         updateKey();
         m_changes.works(profile);
         m_announced = name;

@@ -25,7 +25,7 @@ void Changes::proToolsEnded()
     for (Unkept &left : m_left) {
         const Profile &profile = left.profile.profile;
         if (!isThere(left.profile) || !m_people.last().works) continue;
-        const QStringList differing = m_prefs.compare()->differing(profile);
+        const QStringList differing = m_prefs.compare()->differences(profile);
         left.prefs.removeIf([&](const QString &label) { return !differing.contains(label); });
         const auto live = m_live.liveChangesAtQuit(profile);
         left.live.removeIf([&](const One &one) { return !live.contains(one.first); });
@@ -126,17 +126,14 @@ bool Changes::isLeft(const StoredProfile &profile, const QString &label, bool of
 }
 
 // What was there before that run, and was never loaded over, is still worth a load.
-Differences Changes::open(const StoredProfile &profile) const
+QStringList Changes::open(const StoredProfile &profile) const
 {
     const auto by = m_prefs.compare();
-    if (by == m_countedBy && profile == m_countedOf) return m_open;
-    m_open = {};
-    for (const QString &label : by->differing(profile.profile))
-        if (!isLeft(profile, label, true)) m_open.names << by->titleOf(label);
-    m_open.count = int(m_open.names.size());
-    m_countedBy = by;
-    m_countedOf = profile;
-    return m_open;
+    return m_open.of({by, profile}, [&] {
+        QStringList labels = by->differences(profile.profile);
+        labels.removeIf([&](const QString &label) { return isLeft(profile, label, true); });
+        return labels;
+    });
 }
 
 Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
@@ -146,7 +143,7 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     if (!held) return found;
     found.held = *held;
     const PrefsSnapshot &now = *held->prefs;
-    const QStringList differing = m_prefs.compare()->differing(profile.profile);
+    const QStringList differing = m_prefs.compare()->differences(profile.profile);
     for (const QString &label : differing) {
         if (isLeft(profile, label, false)) continue;
         if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
@@ -214,7 +211,7 @@ void Changes::leave(const Unkept &asked)
         left.live.removeIf([&](const One &one) { return !differing.contains(one.first); });
     }
     m_left << left;
-    m_countedBy.reset();
+    m_open.forget();
 }
 
 void Changes::renamed(const ProfileRef &from, const ProfileRef &to)

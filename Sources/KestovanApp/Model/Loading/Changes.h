@@ -35,8 +35,8 @@ public:
     void works(const StoredProfile &profile);
     QList<StoredProfile> worked() const; // in this run of Pro Tools
 
-    // Preferences that a load would change.
-    Differences open(const StoredProfile &profile) const;
+    // Labels of preferences that a load would change.
+    QStringList open(const StoredProfile &profile) const;
     // Once it has ended. `ofThisRun`: no other preferences.
     Unkept unkept(const StoredProfile &profile, bool ofThisRun) const;
     QCoro::Task<Saved> keep(Unkept changed, bool prefs, bool live);
@@ -70,9 +70,6 @@ private:
     QList<Person> m_people;                         // the last one is there now
     QList<Unkept> m_left;
 
-    // Counted anew when one of these is another.
-    mutable std::shared_ptr<const Comparison> m_countedBy;
-    mutable StoredProfile m_countedOf;
-    mutable Differences m_open;
+    mutable Compared<StoredProfile> m_open;
     Scope m_scope;
 };

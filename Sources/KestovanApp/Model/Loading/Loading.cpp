@@ -49,10 +49,15 @@ bool Loading::isRunning() const
     return ProTools::isRunning(m_common.mac.workspace);
 }
 
-// It has quit, and what follows that takes along whatever waits.
 bool Loading::isEnding() const
 {
     return !isRunning() && (m_ended || m_common.proTools.now().running);
+}
+
+bool Loading::isForRestart() const
+{
+    const auto load = m_waiting.value().load;
+    return load && load->how == How::Restart;
 }
 
 void Loading::changeWaiting(const std::function<void(Waiting &)> &change)
@@ -119,15 +124,7 @@ QCoro::Task<How> Loading::accept(LoadRequest load)
     const auto session = open && load.reopenSession ? std::optional(open->name()) : std::nullopt;
     const Answer answer =
         co_await messages.ask(m_scope, Questions::restartToLoad(label, what, session));
-    switch (Questions::restartToLoadAnswer(answer)) {
-    case Questions::RestartAnswer::Restart:
-        co_return How::Restart;
-    case Questions::RestartAnswer::AtQuit:
-        co_return How::AtQuit;
-    case Questions::RestartAnswer::Cancel:
-        break;
-    }
-    co_return How::No;
+    co_return Questions::restartToLoadAnswer(answer);
 }
 
 QCoro::Task<How> Loading::requestApply(LoadRequest load)
@@ -151,9 +148,9 @@ QCoro::Task<> Loading::carryOut(LoadRequest load, How how)
     const auto earlier = m_waiting.value().load;
     const QString instead = earlier ? loadLabel(*earlier) : label;
     const bool replaces = !sameIgnoringCase(instead, label);
+    load.how = how;
     changeWaiting([&](Waiting &waiting) { waiting.load = load; });
-    m_restarts = how == How::Restart;
-    if (m_restarts && !isEnding()) {
+    if (how == How::Restart && !isEnding()) {
         if (replaces)
             m_common.messages.say("Load of " + instead + " cancelled - nothing was changed");
         co_await restartOnceStopped(load.reopenSession);
@@ -176,7 +173,7 @@ QCoro::Task<> Loading::restartOnceStopped(bool reopenSession)
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
         m_scope, QStringLiteral("restarting Pro Tools"), QStringLiteral("restart to load"));
     // Meanwhile it may have been taken along, cancelled, or replaced by one for the next quit.
-    if (turn == Turn::AlreadyWaiting || !m_restarts || isEnding()) co_return;
+    if (turn == Turn::AlreadyWaiting || !isForRestart() || isEnding()) co_return;
     if (turn == Turn::Cancelled) {
         cancel(false);
         co_return;
@@ -201,8 +198,10 @@ QCoro::Task<> Loading::restart(std::optional<QString> session)
     const bool quit = co_await m_common.proTools.quit(m_scope);
     if (quit || number != m_restart || !m_waiting.value().restart) co_return;
 
-    m_restarts = false;
-    changeWaiting([](Waiting &waiting) { waiting.restart.reset(); });
+    changeWaiting([](Waiting &waiting) {
+        waiting.restart.reset();
+        if (waiting.load) waiting.load->how = How::AtQuit;
+    });
     const auto load = m_waiting.value().load;
     if (!load) co_return;
     sayItWaits();
@@ -215,7 +214,6 @@ std::optional<LoadRequest> Loading::drop()
 {
     const auto load = m_waiting.value().load;
     changeWaiting([](Waiting &waiting) { waiting.load.reset(); });
-    m_restarts = false;
     if (load)
         m_common.messages.say("Load of " + loadLabel(*load) + " cancelled - nothing was changed");
     return load;
@@ -254,7 +252,7 @@ void Loading::dropLoadsBut(const ProfileRef &profile)
 
 void Loading::queueAfterTrash(LoadRequest load)
 {
-    m_restarts = false;
+    load.how = How::AtQuit;
     load.followsTrash = true;
     m_waiting = Waiting{std::move(load), {}};
 }
@@ -267,7 +265,7 @@ void Loading::proToolsQuit()
 
 Waiting Loading::take()
 {
-    m_ended = m_restarts = false;
+    m_ended = false;
     const Waiting waiting = m_waiting;
     m_waiting = Waiting();
     return waiting;

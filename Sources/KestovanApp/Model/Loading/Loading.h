@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Loading/LoadReport.h"
 #include "KestovanApp/Model/Preferences/LiveSettings.h"
 #include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
@@ -31,14 +32,13 @@ struct Backup {
 struct Undo {
     bool operator==(const Undo &) const = default;
 };
-enum class How { No, Now, AtQuit, Restart };
 struct LoadRequest {
     std::variant<ProfileRef, Backup, Undo> source;
     std::optional<QSet<QString>> only; // none: the whole profile
     std::optional<int> count;
     bool askFirst = false, reopenSession = true;
     bool followsTrash = false;
-    std::optional<How> how = {};       // already chosen, not asked again
+    std::optional<How> how = {};       // chosen: by now, or from the start, and isn't asked again
     std::optional<Before> before = {}; // it makes its profile the current one
     bool operator==(const LoadRequest &) const = default;
 };
@@ -80,8 +80,9 @@ public:
     void dropLoadOf(const ProfileRef &profile);
     void dropLoadsBut(const ProfileRef &profile); // profiles' only; both leave one after a trash
     void queueAfterTrash(LoadRequest load);       // loads at the quit after the next start
-    void proToolsQuit(); // from here to `take` every accepted load waits and is taken along
-    Waiting take();      // at Pro Tools' quit and start: whoever takes it answers for it
+    bool isEnding() const; // Pro Tools has quit, and what waits for that comes yet
+    void proToolsQuit();   // from here to `take` every accepted load waits and is taken along
+    Waiting take();        // at Pro Tools' quit and start: whoever takes it answers for it
     bool undoneIn(const OpenSession &session, const QString &profile) const;
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
@@ -100,7 +101,7 @@ private:
         QString profile, session; // the session's file: it comes back after the restart
     };
     bool isRunning() const;
-    bool isEnding() const;
+    bool isForRestart() const; // what waits
     QCoro::Task<bool> isSound(LoadRequest load);
     QCoro::Task<bool> isSound(ProfileRef profile);
     QCoro::Task<Profile> asStored(QString file);
@@ -134,9 +135,8 @@ private:
     Surfaces &m_surfaces;
 
     QProperty<Waiting> m_waiting;
-    bool m_restarts = false; // what waits, waits for a restart
-    int m_restart = 0;       // the number of the last one
-    bool m_ended = false;    // Pro Tools has quit, and nobody took what waits yet
+    int m_restart = 0;    // the number of the last one
+    bool m_ended = false; // Pro Tools has quit, and nobody took what waits yet
     Gate m_file{m_common.mac.clock};
     std::optional<Undone> m_undone;
     QProperty<std::optional<Last>> m_last; // load that was written

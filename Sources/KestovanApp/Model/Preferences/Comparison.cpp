@@ -313,7 +313,7 @@ QList<MergeEngine::Change> Comparison::countedChanges(const MergeEngine::Plan &p
     return counted;
 }
 
-QStringList Comparison::differing(const Profile &profile) const
+QStringList Comparison::differences(const Profile &profile) const
 {
     const MergeEngine::Plan plan = profilePlan(profile);
     QStringList labels;
@@ -326,15 +326,6 @@ QString Comparison::titleOf(const QString &label) const
 {
     const Setting *setting = map().setting(label);
     return setting ? displayTitle(*setting) : label;
-}
-
-Differences Comparison::differences(const Profile &profile) const
-{
-    Differences found;
-    for (const QString &label : differing(profile))
-        found.names << titleOf(label);
-    found.count = int(found.names.size());
-    return found;
 }
 
 QSet<QString> Comparison::suggestedTicks(const Profile &profile,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Remembered.h"
 #include "KestovanApp/Model/Preferences/SettingScope.h"
 #include "KestovanKit/Plugins/PluginCatalog.h"
 #include "KestovanKit/Preferences/MergeEngine.h"
@@ -26,12 +27,6 @@ struct PrefsSnapshot {
     bool holdsSame(const PrefsSnapshot &other, const QString &label) const;
 };
 
-struct Differences {
-    int count = 0;
-    QStringList names;
-    bool operator==(const Differences &) const = default;
-};
-
 // Profiles against one reading of the preferences, and how settings are shown. A value; any thread.
 class Comparison {
 public:
@@ -42,6 +37,7 @@ public:
         QMap<QString, Recall> recallDefaults;
         QSet<QString> inWindowQueue; // labels
         QString roomDefault;         // the name of that profile
+        bool operator==(const Facts &) const = default;
     };
     explicit Comparison(Facts facts);
 
@@ -74,9 +70,7 @@ public:
     int toLoad(const Profile &profile) const;
     // Of these, what is known to differ.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
-    // Labels of what a load would change, and how they are told.
-    QStringList differing(const Profile &profile) const;
-    Differences differences(const Profile &profile) const;
+    QStringList differences(const Profile &profile) const; // labels of what a load would change
     QString titleOf(const QString &label) const;
     // Of the labels that differ, those that a load would change.
     QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;
@@ -94,6 +88,10 @@ private:
     QSet<QString> m_installed; // ids of plug-ins
     QList<Setting> m_listed;
 };
+
+// Labels that a comparison found in a profile. Several views ask for the same in one turn.
+template <class Of>
+using Compared = Remembered<std::pair<std::shared_ptr<const Comparison>, Of>, QStringList>;
 
 template <class Value>
 bool holdSame(const QMap<QString, Value> &a, const QMap<QString, Value> &b, const QString &label)

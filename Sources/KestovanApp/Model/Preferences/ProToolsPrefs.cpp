@@ -21,13 +21,6 @@ struct LearnedPositions {
     }
 };
 
-bool operator==(const Comparison::Facts &a, const Comparison::Facts &b)
-{
-    return a.prefs == b.prefs && a.plugins == b.plugins && a.pluginNames == b.pluginNames &&
-           a.recallDefaults == b.recallDefaults && a.inWindowQueue == b.inWindowQueue &&
-           a.roomDefault == b.roomDefault;
-}
-
 // Whether nothing that a person could see has changed.
 bool sameReading(const PrefsSnapshot &a, const PrefsSnapshot &b)
 {
@@ -266,19 +259,19 @@ QCoro::Task<> ProToolsPrefs::rescanPlugins()
 
 QMap<QString, QString> ProToolsPrefs::pluginNames() const
 {
-    Names from{m_now, m_plugins, m_common.settings.learnedPluginNames.value(),
-               m_library.favoriteNames()};
-    if (from == m_namesFrom) return m_names;
-    QMap<QString, QString> names = from.plugins->names;
-    names.insert(from.learned);
-    const FavoriteNames current = favoriteNames(from.prefs->current);
-    for (const Setting &setting : from.prefs->engine->map().settings) {
-        if (setting.control != Setting::Control::PluginList) continue;
-        names.insert(current.value(setting.label));
-        names.insert(from.saved.value(setting.label));
-    }
-    m_namesFrom = std::move(from);
-    return m_names = names;
+    const Names from{m_now, m_plugins, m_common.settings.learnedPluginNames.value(),
+                     m_library.favoriteNames()};
+    return m_names.of(from, [&from] {
+        QMap<QString, QString> names = from.plugins->names;
+        names.insert(from.learned);
+        const FavoriteNames current = favoriteNames(from.prefs->current);
+        for (const Setting &setting : from.prefs->engine->map().settings) {
+            if (setting.control != Setting::Control::PluginList) continue;
+            names.insert(current.value(setting.label));
+            names.insert(from.saved.value(setting.label));
+        }
+        return names;
+    });
 }
 
 QCoro::Task<> ProToolsPrefs::learnAudioSuiteNames()
@@ -393,12 +386,8 @@ Comparison::Facts ProToolsPrefs::facts() const
 
 std::shared_ptr<const Comparison> ProToolsPrefs::compare() const
 {
-    Comparison::Facts now = facts();
-    if (!m_comparison || !(now == m_comparedFrom)) {
-        m_comparison = std::make_shared<const Comparison>(now);
-        m_comparedFrom = std::move(now);
-    }
-    return m_comparison;
+    const Comparison::Facts now = facts();
+    return m_comparison.of(now, [&now] { return std::make_shared<const Comparison>(now); });
 }
 
 QSet<QString> ProToolsPrefs::differing(const Profile &profile) const
@@ -411,14 +400,8 @@ QSet<QString> ProToolsPrefs::suggestedTicks(const Profile &profile) const
     return compare()->suggestedTicks(profile, differing(profile));
 }
 
-// Several views ask for the same in one turn.
-Differences ProToolsPrefs::differences(const Profile &profile) const
+QStringList ProToolsPrefs::differences(const Profile &profile) const
 {
     const auto by = compare();
-    if (by != m_countedBy || profile != m_countedOf) {
-        m_differences = by->differences(profile);
-        m_countedBy = by;
-        m_countedOf = profile;
-    }
-    return m_differences;
+    return m_differences.of({by, profile}, [&] { return by->differences(profile); });
 }

@@ -28,7 +28,7 @@ public:
     // Labels of what a profile holds otherwise, and of those that a load would change.
     QSet<QString> differing(const Profile &profile) const;
     QSet<QString> suggestedTicks(const Profile &profile) const;
-    Differences differences(const Profile &profile) const; // what a load would change
+    QStringList differences(const Profile &profile) const; // labels of what a load would change
     std::shared_ptr<const PluginCatalog::Catalog> pluginCatalog() const { return m_plugins; }
     QMap<QString, QString> pluginNames() const; // by id
 
@@ -98,7 +98,6 @@ private:
     QProperty<std::optional<PrefsCheck::Report>> m_check;
     QMap<QString, QList<SpanRef>> m_learned;
 
-    // Made anew when what they rest on is another.
     struct Names {
         std::shared_ptr<const PrefsSnapshot> prefs;
         std::shared_ptr<const PluginCatalog::Catalog> plugins;
@@ -106,13 +105,9 @@ private:
         FavoriteNames saved;
         bool operator==(const Names &) const = default;
     };
-    mutable Names m_namesFrom;
-    mutable QMap<QString, QString> m_names;
-    mutable std::shared_ptr<const Comparison> m_comparison;
-    mutable Comparison::Facts m_comparedFrom;
+    mutable Remembered<Names, QMap<QString, QString>> m_names;
+    mutable Remembered<Comparison::Facts, std::shared_ptr<const Comparison>> m_comparison;
+    mutable Compared<Profile> m_differences;
     mutable DifferingSettings m_differing;
-    mutable std::shared_ptr<const Comparison> m_countedBy;
-    mutable Profile m_countedOf;
-    mutable Differences m_differences;
     Scope m_scope;
 };

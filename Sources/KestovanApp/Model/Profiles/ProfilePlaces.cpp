@@ -101,31 +101,21 @@ QList<ProfileLocation> ProfilePlaces::all() const
     return places;
 }
 
-bool ProfilePlaces::isTemporary(const QString &folder) const
+void ProfilePlaces::addTemporary(const QString &folder)
 {
-    return std::ranges::any_of(all(), [&](const ProfileLocation &place) {
-        return place.kind == ProfileLocation::Temporary &&
-               canonical(place.folder) == canonical(folder);
-    });
+    const auto isThis = [key = canonical(folder)](const ProfileLocation &place) {
+        return canonical(place.folder) == key;
+    };
+    if (std::ranges::none_of(all(), isThis)) m_temporary << standardPath(folder);
 }
 
-bool ProfilePlaces::addTemporary(const QString &folder)
-{
-    const QString key = canonical(folder);
-    if (isRoomFolder(m_mac, folder)) return false;
-    for (const ProfileLocation &place : all())
-        if (canonical(place.folder) == key) return false;
-    m_temporary << standardPath(folder);
-    return true;
-}
-
-bool ProfilePlaces::removeTemporary(const QString &underVolume)
+void ProfilePlaces::removeTemporary(const QString &underVolume)
 {
     const QString volume = canonical(underVolume);
-    return m_temporary.removeIf([&](const QString &folder) {
+    m_temporary.removeIf([&](const QString &folder) {
         const QString key = canonical(folder);
         return key == volume || key.startsWith(volume + u'/');
-    }) > 0;
+    });
 }
 
 void ProfilePlaces::add(const QString &folder)

@@ -35,10 +35,8 @@ public:
 
     QList<ProfileLocation> all() const; // each folder once
     QString rigFolder() const;
-    bool isTemporary(const QString &folder) const;
-    // False: it is listed already.
-    bool addTemporary(const QString &folder);
-    bool removeTemporary(const QString &underVolume);
+    void addTemporary(const QString &folder);
+    void removeTemporary(const QString &underVolume);
     void add(const QString &folder);
     void remove(const QString &folder);
 
