@@ -63,17 +63,10 @@ Profile ProfileBuilder::updating(const Profile &profile, const Profile &fresh,
 
 Profile ProfileBuilder::replacing(const Profile &old, const Profile &fresh)
 {
-    Profile now = fresh;
-    for (const auto &[label, setting] : old.settings.asKeyValueRange())
-        if (!now.settings.contains(label)) now.settings.insert(label, setting);
-    now.created = old.created;
-    now.finder = old.finder;
-    if (!now.eucon) now.eucon = old.eucon;
-    now.s6Layouts = old.s6Layouts;
-    now.knobMaps = old.knobMaps;
-    now.updated = fresh.created;
-    now.integrity = old.integrity; // writing makes both anew
-    now.versions = old.versions;
+    Profile now = updating(old, fresh, {}, {}); // with what no capture supplies
+    now.mapVersion = fresh.mapVersion;
+    now.live = fresh.live;
+    now.rig = fresh.rig;
     return now;
 }
 
