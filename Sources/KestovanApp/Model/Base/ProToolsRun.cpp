@@ -264,10 +264,14 @@ QCoro::Task<std::optional<QStringList>> ProToolsRun::markers(Scope &scope, OpenS
     } catch (const Failure &) {
         co_return std::nullopt;
     }
+    QSet<QString> known;
+    for (const QString &name : names)
+        known << nameKey(name);
     for (const QString &name : inProTools)
-        if (std::none_of(names.begin(), names.end(),
-                         [&](const QString &other) { return sameIgnoringCase(other, name); }))
+        if (const QString key = nameKey(name); !known.contains(key)) {
+            known << key;
             names << name;
+        }
     co_return names;
 }
 

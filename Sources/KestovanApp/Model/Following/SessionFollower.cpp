@@ -464,6 +464,11 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     const Saved created = co_await m_capture.create(name);
     if (!created) {
         m_common.messages.showError("Couldn't create profile " + quoted(name), created.why);
+        if (!isStill(session)) co_return;
+        m_common.messages.say(session.name() + ": no profile named " + quoted(name));
+        // Another Mac may have made one, on a server that isn't here yet.
+        change([](Followed &now) { now.away = true; });
+        profilesChanged();
         co_return;
     }
     m_library.select(created.profile.file);
