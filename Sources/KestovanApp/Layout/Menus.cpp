@@ -59,16 +59,19 @@ void setMenu(QWidget *menu, const QList<Action> &actions)
     const QList<QAction *> entries = menu->actions();
     for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
         before.insert(static_cast<Entry *>(*entry)->now.title, static_cast<Entry *>(*entry));
-    for (qsizetype i = 0; i < actions.size(); ++i) {
-        Entry *entry = before.take(actions[i].title);
-        if (!entry) entry = new Entry(menu);
-        entry->set(actions[i]);
-        QAction *here = menu->actions().value(i);
-        if (here != entry) menu->insertAction(here, entry);
-    }
+    QList<Entry *> kept;
+    for (const Action &action : actions)
+        kept << before.take(action.title);
+    // First, so that the others stay where they are: an open menu is laid out anew at each step.
     for (Entry *entry : before) {
         menu->removeAction(entry);
         entry->deleteLater(); // it may be the one that is running
+    }
+    for (qsizetype i = 0; i < actions.size(); ++i) {
+        Entry *entry = kept[i] ? kept[i] : new Entry(menu);
+        entry->set(actions[i]);
+        QAction *here = menu->actions().value(i);
+        if (here != entry) menu->insertAction(here, entry);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "KestovanApp/Model/Base/Running.h"
 #include "KestovanApp/Model/Plugins/RigTexts.h"
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Large.h"
 #include "KestovanKit/Base/TextRules.h"
 
 using std::chrono::seconds;
@@ -169,7 +170,7 @@ QCoro::Task<> Rigs::reloadOnce()
                 return RigReading::readFolder(mac, read, rig);
             });
         if (read != folder()) co_return; // the new one is read next
-        m_inFolder = inFolder;
+        makeLarge<RigReading::InFolder>(std::exchange(m_inFolder, inFolder));
         if (!m_reloadProblem.isEmpty() && now().status == m_reloadProblem) say({});
         m_reloadProblem.clear();
         m_rigsWatcher->watch({package().rigsFolder(), package().path()});
