@@ -29,11 +29,11 @@ private:
     QList<Part> lacks(const RigsState &rigs, const PluginsView &view);
     Group footer(const RigsState &rigs);
 
-    Sheet matchSheet(const RigsState &rigs, const PluginMover::MatchPlan &plan,
-                     const QSet<QString> &ticked);
-    Sheet uadSheet(const QList<RigPlugin> &plan, const UADState &uad, const QSet<QString> &ticked);
-    void setTicks(const void *plan, const QSet<QString> &files);
-    List tickList(const QList<Row> &rows, const void *plan, const QSet<QString> &ticked);
+    Sheet matchSheet(const RigsState &rigs, const QSet<QString> &ticked);
+    Sheet uadSheet(const RigsState &rigs, const QSet<QString> &ticked);
+    void setTicks(const std::shared_ptr<const void> &plan, const QSet<QString> &files);
+    List tickList(const QList<Row> &rows, const std::shared_ptr<const void> &plan,
+                  const QSet<QString> &ticked);
     Action moveButton(const QList<PluginMover::Move> &moves);
 
     // Rows are chosen and ordered anew only when one of these differs.

@@ -26,30 +26,31 @@ static Row tickRow(const RigPlugin &plugin, const QString &text, const QSet<QStr
 
 std::optional<Sheet> PluginsPage::sheet(const RigsState &rigs, const PluginsView &view)
 {
-    const auto ticked = [&](const void *plan, const auto &suggested) {
+    const auto ticked = [&](const std::shared_ptr<const void> &plan, const auto &suggested) {
         return view.ticks.plan == plan ? view.ticks.files : suggested();
     };
     if (const auto &plan = rigs.matchPlan)
-        return matchSheet(rigs, *plan, ticked(plan.get(), [&] {
-                              return filesOf(plan->toUnused + plan->toActive);
-                          }));
+        return matchSheet(rigs,
+                          ticked(plan, [&] { return filesOf(plan->toUnused + plan->toActive); }));
     if (!rigs.uadPlan || !rigs.thisRig || !rigs.thisRig->uad) return {};
     const UADState &uad = *rigs.thisRig->uad;
-    return uadSheet(*rigs.uadPlan, uad, ticked(rigs.uadPlan.get(), [&] {
-        QList<RigPlugin> sure = *rigs.uadPlan;
-        sure.removeIf([&](const RigPlugin &plugin) {
-            return uad.bundles.value(plugin.file).licence != UADLicence::NotAuthorized;
-        });
-        return filesOf(sure);
-    }));
+    return uadSheet(rigs, ticked(rigs.uadPlan, [&] {
+                        QList<RigPlugin> sure = *rigs.uadPlan;
+                        sure.removeIf([&](const RigPlugin &plugin) {
+                            return uad.bundles.value(plugin.file).licence !=
+                                   UADLicence::NotAuthorized;
+                        });
+                        return filesOf(sure);
+                    }));
 }
 
-void PluginsPage::setTicks(const void *plan, const QSet<QString> &files)
+void PluginsPage::setTicks(const std::shared_ptr<const void> &plan, const QSet<QString> &files)
 {
     change(m_view, [&](PluginsView &view) { view.ticks = {plan, files}; });
 }
 
-List PluginsPage::tickList(const QList<Row> &rows, const void *plan, const QSet<QString> &ticked)
+List PluginsPage::tickList(const QList<Row> &rows, const std::shared_ptr<const void> &plan,
+                           const QSet<QString> &ticked)
 {
     return {.name = "Plug-ins to move",
             .rows = rows,
@@ -75,9 +76,9 @@ Action PluginsPage::moveButton(const QList<Move> &moves)
             .isDefault = true};
 }
 
-Sheet PluginsPage::matchSheet(const RigsState &rigs, const MatchPlan &plan,
-                              const QSet<QString> &ticked)
+Sheet PluginsPage::matchSheet(const RigsState &rigs, const QSet<QString> &ticked)
 {
+    const MatchPlan &plan = *rigs.matchPlan;
     QList<Row> rows;
     QList<Move> moves;
     const auto part = [&](const QString &title, const QList<RigPlugin> &plugins, bool toUnused) {
@@ -109,15 +110,19 @@ Sheet PluginsPage::matchSheet(const RigsState &rigs, const MatchPlan &plan,
     return {.title = "Match " + rigs.name + " to " +
                      (rigs.reference ? m_rigs.nameOf(*rigs.reference) : QString()),
             .content = {about, plan.isEmpty() ? Part(Line{"This rig already matches."})
-                                              : Part(tickList(rows, &plan, ticked))},
+                                              : Part(tickList(rows, rigs.matchPlan, ticked))},
             .buttons = {{.title = "Cancel", .run = close}, moveButton(moves)},
             .cancel = close,
             .width = 560};
 }
 
-Sheet PluginsPage::uadSheet(const QList<RigPlugin> &plan, const UADState &uad,
-                            const QSet<QString> &ticked)
+Sheet PluginsPage::uadSheet(const RigsState &rigs, const QSet<QString> &ticked)
 {
+    const UADState &uad = *rigs.thisRig->uad;
+    // A licence may have come since: what isn't listed any more isn't moved either.
+    QList<RigPlugin> plan = *rigs.uadPlan;
+    plan.removeIf(
+        [&](const RigPlugin &plugin) { return !movable(uad.bundles.value(plugin.file).licence); });
     QList<Row> rows;
     const auto part = [&](const QString &title, UADLicence licence) {
         QList<RigPlugin> plugins = plan;
@@ -153,15 +158,16 @@ Sheet PluginsPage::uadSheet(const QList<RigPlugin> &plan, const UADState &uad,
                         Tone::Attention,
                         {},
                         Theme::Text::Secondary};
-    content << tickList(rows, &plan, ticked);
+    content << tickList(rows, rigs.uadPlan, ticked);
     const auto close = [this] { m_rigs.closePlans(); };
-    return {
-        .title = "Move Unlicensed UAD Plug-ins to Unused",
-        .content = content,
-        .buttons = {{.title = "Cancel", .run = close}, moveButton(moves)},
-        .leading = {{.title = "Tick All",
-                     .run = [this, plan = &plan, all = filesOf(plan)] { setTicks(plan, all); }},
-                    {.title = "Untick All", .run = [this, plan = &plan] { setTicks(plan, {}); }}},
-        .cancel = close,
-        .width = 680};
+    return {.title = "Move Unlicensed UAD Plug-ins to Unused",
+            .content = content,
+            .buttons = {{.title = "Cancel", .run = close}, moveButton(moves)},
+            .leading = {{.title = "Tick All",
+                         .run = [this, plan = rigs.uadPlan,
+                                 all = filesOf(plan)] { setTicks(plan, all); }},
+                        {.title = "Untick All",
+                         .run = [this, plan = rigs.uadPlan] { setTicks(plan, {}); }}},
+            .cancel = close,
+            .width = 680};
 }

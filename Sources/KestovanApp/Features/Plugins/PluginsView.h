@@ -9,7 +9,7 @@ inline const QStringList pluginFilterTitles{
 
 // What a sheet's person ticked; counts for the plan that it was made for.
 struct PlanTicks {
-    const void *plan = nullptr;
+    std::shared_ptr<const void> plan = {}; // held, so that no later one can take its place
     QSet<QString> files = {};
     bool operator==(const PlanTicks &) const = default;
 };

@@ -94,7 +94,8 @@ void Rigs::tellMoved(const PluginMover::Result &result, bool isNoted)
             "Undo Move can't put back " + count(result.moved),
             "The list of moves in the rig folder couldn't be written. To take them back, move them "
             "by hand:\n" +
-                RigTexts::bulletList(RigTexts::names(result.moved, now().thisRig.get()), 12));
+                RigTexts::bulletList(RigTexts::names(result.moved, now().thisRig.get()),
+                                     int(result.moved.size())));
 }
 
 QCoro::Task<> Rigs::undoLastPluginMove()
