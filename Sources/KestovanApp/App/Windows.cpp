@@ -8,6 +8,7 @@
 #include "KestovanApp/Features/TemplateHelper/TemplateHelperWindow.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
 
+#include <QScreen>
 #include <QShortcut>
 
 Windows::Windows(AppModel &model) : m_model(model)
@@ -56,6 +57,8 @@ QWidget *Windows::at(Window window)
     std::unique_ptr<QWidget> &made = m_windows[window];
     if (!made) {
         made = make(window);
+        const QSize title(0, 40);
+        made->resize(made->size().boundedTo(made->screen()->availableSize() - title));
         addShortcuts(made.get());
     }
     return made.get();
