@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/Console/ConsoleEditor.h"
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 #include "KestovanKit/Base/TextRules.h"
 
 QCoro::Task<> ConsoleEditor::renameLayout(int index)
@@ -93,7 +94,7 @@ QCoro::Task<> ConsoleEditor::addTo(StoredProfile profile, QList<PortableLayout> 
 {
     const Saved saved = co_await surfaces.addS6Layouts(profile, layouts, replacing);
     if (!saved) {
-        document.tellProblem(saved.why);
+        document.tellProblem(whyNotSaved(saved));
         co_return;
     }
     if (const auto &source = import.source(); source && source->profile == saved.profile.file)
@@ -109,7 +110,7 @@ QCoro::Task<> ConsoleEditor::removeFrom(StoredProfile profile, QString layout)
 {
     const Saved saved = co_await surfaces.removeS6Layout(profile, layout);
     if (!saved) {
-        document.tellProblem(saved.why);
+        document.tellProblem(whyNotSaved(saved));
         co_return;
     }
     if (const auto &source = import.source(); source && source->profile == saved.profile.file)

@@ -1,6 +1,7 @@
 #include "KestovanApp/Model/Console/ConsoleKnobMaps.h"
 
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
+#include "KestovanApp/Model/Profiles/SaveReport.h"
 #include "KestovanKit/Base/Follow.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Surfaces/EuControl.h"
@@ -149,7 +150,7 @@ QCoro::Task<> ConsoleKnobMaps::toProfile(StoredProfile profile, QList<KnobMap> m
 {
     const Saved saved = co_await m_surfaces.addKnobMaps(profile, maps);
     if (!saved) {
-        m_document.tellProblem(saved.why);
+        m_document.tellProblem(whyNotSaved(saved));
         co_return;
     }
     m_document.say("Added " +
@@ -161,7 +162,7 @@ QCoro::Task<> ConsoleKnobMaps::toProfile(StoredProfile profile, QList<KnobMap> m
 QCoro::Task<> ConsoleKnobMaps::removeFrom(StoredProfile profile, KnobMap map)
 {
     const Saved saved = co_await m_surfaces.removeKnobMap(profile, map);
-    if (!saved) m_document.tellProblem(saved.why);
+    if (!saved) m_document.tellProblem(whyNotSaved(saved));
 }
 
 QCoro::Task<> ConsoleKnobMaps::toEuControl(QList<KnobMap> maps)

@@ -74,10 +74,11 @@ QCoro::Task<> ConsoleSaving::saveNow()
 void ConsoleSaving::showAnew(const SessionPointer &session, const After &after, const QString &done)
 {
     if (!m_document.isOpen(session->file)) return;
-    if (after.now)
-        m_document.show(*after.now);
-    else
+    if (!after.now) {
         m_document.cannotOpen(session->path, after.unread);
+        return m_document.tellProblem(done + " But it couldn't be read again: " + after.unread);
+    }
+    m_document.show(*after.now);
     m_document.say(done);
 }
 

@@ -166,7 +166,10 @@ void S6EditorModel::revertInMemory()
 
 void S6EditorModel::say(std::optional<QString> message)
 {
-    edit(m_notes, [&](Notes &now) { now.message = std::move(message); });
+    edit(m_notes, [&](Notes &now) {
+        if (message) now.problem.reset(); // what went well hides behind no earlier failure
+        now.message = std::move(message);
+    });
 }
 
 void S6EditorModel::tellProblem(std::optional<QString> problem)

@@ -14,6 +14,14 @@ inline bool savedOrTold(Messages &messages, const Saved &saved, const QString &v
     return false;
 }
 
+// The same for a window that tells it in a line of its own.
+inline QString whyNotSaved(const Saved &saved)
+{
+    const QString name = "“" + saved.profile.profile.name + "”";
+    return (saved.how == Saved::Locked ? name + " is locked. " : "Couldn't save " + name + ". ") +
+           saved.why;
+}
+
 inline QCoro::Task<> savedOrTold(Messages &messages, QCoro::Task<Saved> saving)
 {
     savedOrTold(messages, co_await saving);
