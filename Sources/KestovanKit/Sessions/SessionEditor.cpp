@@ -54,10 +54,12 @@ SessionEditor::Written SessionEditor::write(const SafeWriter &writer, const Chan
         const auto done = writer.replace({change.path, change.before, scrambled, change.label});
         return {done.backup, change.before, scrambled};
     } catch (const ReplaceError &error) {
-        if (error.step == Step::Changed)
+        if (error.step == Step::Changed) {
+            existing(writer, change.path);
             throw PrefsError::io(
                 name +
                 " changed on disk since it was opened here. Open it again, then make the changes.");
+        }
         if (error.step != Step::ReadBack) throw PrefsError::io(error.text());
         throw PrefsError::damaged(name +
                                   " didn't read back as written, so the backup was put back.");

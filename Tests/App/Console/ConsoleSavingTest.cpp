@@ -59,6 +59,45 @@ private Q_SLOTS:
         QCOMPARE(desk.get(Desk::song), Desk::session(theirs));
     }
 
+    // "Undo" after opening again brings back what was changed here, and takes back nobody's work.
+    void worksTogetherWithOthers()
+    {
+        Desk desk;
+        S6EditorModel &document = desk.editor.document;
+        desk.rename("One");
+        document.newLayout();
+        S6Sample::Song theirs = S6Sample::song();
+        theirs.layouts[3].name = "Theirs";
+        theirs.layouts << S6Sample::Layout{"New", document.layout()->pos, {{0, 1}}};
+        theirs.locked = {{5, 3}};
+        theirs.tracks[2].guid = QByteArray(8, 'x'); // deleted, and made anew
+        desk.put(Desk::song, Desk::session(theirs));
+        desk.await(desk.editor.open(Desk::song));
+        document.undo();
+        desk.save();
+        QVERIFY2(desk.told().startsWith("Saved to Night Train."), qPrintable(desk.told()));
+        const S6::Surface now = S6Session::open(desk.mac, Desk::song).original;
+        QStringList names;
+        for (const S6::Layout &layout : now.layouts)
+            names << layout.name;
+        QCOMPARE(names,
+                 QStringList({"Title Layout", "One", "Mix <A>", "Theirs", "New", "Layout 6"}));
+        QCOMPARE(now.layouts[5].pos, now.layouts[4].pos + 1);
+        QCOMPARE(now.locks.keys(), QList{5});
+    }
+
+    void saysThatTheFileIsGone()
+    {
+        Desk desk;
+        desk.rename("One");
+        desk.files.move(Desk::song, "/Users/anna/Music/Final.ptx");
+        desk.save();
+        QCOMPARE(desk.told(), "Not saved: “" + Desk::song + "” isn't there any more.");
+        desk.files.move("/Users/anna/Music/Final.ptx", Desk::song);
+        desk.save();
+        QVERIFY(!desk.editor.document.changed());
+    }
+
     // What others saved between two of our savings isn't taken back.
     void othersWorkBeginsANewBackup()
     {
@@ -158,6 +197,34 @@ private Q_SLOTS:
         QCOMPARE(desk.editor.document.layout()->name, "Other's");
         QCOMPARE(desk.get(other), Desk::session(S6Sample::otherSong()));
         QCOMPARE(S6Session::open(desk.mac, Desk::song).original.layouts[1].name, "One");
+    }
+
+    void aServerThatHangsHoldsUpItsOwnSessionOnly()
+    {
+        Desk desk;
+        const QString far = "/Volumes/Server/Far.ptx";
+        desk.put(far, Desk::session(S6Sample::otherSong()));
+        desk.await(desk.editor.open(far));
+        desk.rename("One");
+        Subscription hangs = desk.files.stall("/Volumes/Server/");
+        const auto saving = desk.editor.saving.save();
+        QTRY_VERIFY(desk.files.heldUp());
+        desk.dialogs.answers = {{1}};
+        const auto wait = [&](const QCoro::Task<> &task) {
+            for (int turn = 0; !task.isReady() && turn < 2000; ++turn) {
+                QTest::qWait(1);
+                desk.clock.advance(std::chrono::milliseconds(100));
+            }
+            return task.isReady();
+        };
+        QVERIFY(wait(desk.editor.open(Desk::song)));
+        desk.rename("Two");
+        QVERIFY(desk.editor.saving.maySave() && !desk.editor.saving.files.isWriting());
+        QVERIFY(wait(desk.editor.saving.save()));
+        QVERIFY2(!desk.editor.document.changed(), qPrintable(desk.told()));
+        hangs.reset();
+        desk.runUntil([&] { return saving.isReady(); });
+        QCOMPARE(S6Session::open(desk.mac, far).original.layouts[1].name, "One");
     }
 
     void repairsLostNames()

@@ -8,11 +8,18 @@ ConsoleSaving::ConsoleSaving(Common &common, S6EditorModel &document, Underway &
 {
 }
 
+QString ConsoleSaving::openFile() const
+{
+    return m_document.session() ? m_document.session()->file : QString();
+}
+
 QCoro::Task<> ConsoleSaving::alone(std::function<QCoro::Task<>()> work, QString refused)
 {
-    if (m_busy) co_return m_document.tellProblem(refused + ": it is being written just now.");
-    m_busy = true;
-    const Subscription over([this] { m_busy = false; });
+    const QString file = openFile();
+    if (isBusy()) co_return m_document.tellProblem(refused + ": it is being written just now.");
+    change(m_busy, [&](QStringList &busy) { busy << file; });
+    const Subscription over(
+        [this, file] { change(m_busy, [&](QStringList &busy) { busy.removeOne(file); }); });
     try {
         co_await work();
     } catch (const Failure &failure) {

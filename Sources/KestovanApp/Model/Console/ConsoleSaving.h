@@ -5,7 +5,8 @@
 #include "KestovanKit/Surfaces/S6Repair.h"
 
 // Writes the open session: what was edited, its earlier contents, or repaired track names. One of
-// them at a time, which tells in the document's notes what became of it. Outlives the window.
+// them at a time for each file, which tells in the document's notes what became of it. Outlives the
+// window.
 class ConsoleSaving {
 public:
     ConsoleSaving(Common &common, S6EditorModel &document, Underway &underway);
@@ -15,8 +16,8 @@ public:
     // then asks and repairs.
     QCoro::Task<> repair(std::optional<QString> source = {});
     bool isLooking() const { return m_looking; }
-    bool isBusy() const { return m_busy; }
-    bool maySave() const { return !m_busy && m_document.changed(); }
+    bool isBusy() const { return m_busy.value().contains(openFile()); }
+    bool maySave() const { return !isBusy() && m_document.changed(); }
 
     SessionSaving files;
 
@@ -24,7 +25,8 @@ private:
     using After = SessionSaving::After<S6Editor::SessionPointer>;
     using RepairPointer = std::shared_ptr<const S6Session::Repair>;
 
-    // Unless another of them is under way. A failure is told behind `refused`.
+    QString openFile() const;
+    // Unless another of them is under way for the open session. A failure is told behind `refused`.
     QCoro::Task<> alone(std::function<QCoro::Task<>()> work, QString refused);
     QCoro::Task<> saveNow(), revertNow(), repairNow(RepairPointer repair);
     // The open session, once Pro Tools lets its file go.
@@ -40,6 +42,7 @@ private:
 
     Common &m_common;
     S6EditorModel &m_document;
-    QProperty<bool> m_looking, m_busy;
+    QProperty<bool> m_looking;
+    QProperty<QStringList> m_busy; // files
     Scope m_scope;
 };

@@ -79,8 +79,7 @@ void S6EditorModel::open(SessionPointer session)
     show(session);
     if (!again || !before.changed()) return;
     edit(m_document, [&](Document &now) {
-        now.undo << S6History::afterReading(before.surface, before.session->original,
-                                            session->original);
+        now.undo << S6History::together(*before.session, before.surface, *session);
     });
     say(session->name() + " was read afresh. Undo brings your changes back.");
 }

@@ -51,7 +51,8 @@ public:
         co_return std::move(after);
     }
 
-    bool isWriting() const { return m_writing; }
+    // The one that is open now, not one whose server keeps it waiting.
+    bool isWriting() const { return m_writing.contains(m_file); }
 
     // What Revert puts back.
     std::optional<QString> backup() const { return m_backup; }
@@ -72,8 +73,8 @@ private:
                                                    Read read)
     {
         const QString text = verb + " “" + fileTitle(file) + "”…";
-        m_writing = true;
-        const Subscription over([this] { m_writing = false; });
+        m_writing << file;
+        const Subscription over([this, file] { m_writing.removeOne(file); });
         const Subscription told = m_underway.tell(text), writing = m_common.writing.tell(text);
         co_return co_await m_common.reachability.atLength(
             m_scope, parentFolder(file), [write = std::move(write), read = std::move(read)] {
@@ -99,6 +100,6 @@ private:
     Subscription m_kept;
     QByteArray m_written; // hash of what was written last
     QString m_label;
-    bool m_writing = false;
+    QStringList m_writing; // files
     Scope m_transport, m_scope;
 };
