@@ -90,6 +90,8 @@ Action PluginsPage::referencePicker(const RigsState &rigs)
         m_rigs.setReferenceRig(index ? std::optional(ids.value(index)) : std::nullopt);
     });
     if (unknown) picker.submenu.last().enabled = false;
+    picker.help = "The other rigs are compared with this one. With none, differences show but "
+                  "nothing counts as older.";
     return picker;
 }
 

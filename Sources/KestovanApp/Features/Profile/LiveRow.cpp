@@ -8,12 +8,12 @@ std::optional<SettingScope> scopeOf(const LiveSetting &setting)
 {
     if (!Profile::isLive(setting.id)) return SettingScope::ThisMac;
     if (!setting.scope) return {};
-    return *setting.scope == u"session" ? SettingScope::FollowsSession : SettingScope::Global;
+    return *setting.scope == u"session" ? SettingScope::PerSession : SettingScope::Global;
 }
 
-Trailing note(const QString &text)
+Trailing note(const QString &text, const QString &help = {})
 {
-    return {.text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary};
+    return {.text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary, .help = help};
 }
 
 Trailing picker(AppModel &model, const LiveSetting &setting, const std::optional<QString> &saved)
@@ -41,7 +41,9 @@ std::optional<Trailing> place(AppModel &model, const LiveTabState &now, const Li
                               bool isSaved)
 {
     if (isSaved && !model.live.loadsHere(setting.id, *now.shown))
-        return note("not loaded on this Mac");
+        return note("not loaded on this Mac",
+                    "Trackpad and mouse settings load only on a Mac with that device connected, "
+                    "from a profile saved with one");
     const auto page = MacSettings(model.mac).settingsPage(setting.id);
     if (!page) return {};
     return Trailing{
