@@ -66,11 +66,13 @@ void Automation::startScriptCommands()
 
 QCoro::Task<> Automation::runScriptCommand(QUrl url)
 {
-    const auto command =
+    auto command =
         ScriptCommand::parse(url, AppName(m_common.mac).urlScheme(), m_common.mac.system.uuid());
     if (!command) co_return;
     // The loader hands a profile over by its file's full path; loading asks, and waits by itself.
-    const bool handsOver = command->kind == Kind::Load && isProfilePath(command->profile);
+    const bool isFile = command->kind == Kind::Load && isProfilePath(command->profile);
+    const bool handsOver = isFile && !command->only; // who asks for some parts gets those
+    if (isFile && !handsOver && !command->path) command->path = command->profile;
     const auto wait = waitFor(*command);
     const auto stopped = [&]() -> QCoro::Task<bool> {
         if (!wait || handsOver) co_return true;

@@ -183,9 +183,7 @@ QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)
 
     if (command.preview &&
         !co_await askScriptSave(target->profile.name, changedKeys(target->profile.live, live),
-                                windows                  ? windows->windows.size()
-                                : target->profile.finder ? target->profile.finder->windows.size()
-                                                         : 0))
+                                windows ? windows->windows.size() : 0))
         co_return {false, "Save of " + name + " cancelled - nothing was changed"};
     const Saved saved = co_await m_library.edit(*target, [&](Profile &profile) {
         profile.live = live;
