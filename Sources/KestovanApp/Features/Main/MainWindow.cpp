@@ -44,6 +44,7 @@ Group detail(AppModel &model)
 
 MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(this))
 {
+    setMinimumSize(1080, 560);
     resize(1200, 760);
     const auto sidebarButton = [this] {
         const bool shows = m_showsSidebar;

@@ -11,7 +11,6 @@ class MainWindow : public Pane {
 public:
     explicit MainWindow(AppModel &model);
     ~MainWindow() override;
-    QSize minimumSizeHint() const override { return {1080, 560}; }
 
 private:
     std::optional<Sheet> sheet();

@@ -27,8 +27,8 @@ SidebarProfile rowOf(const AppModel &model, const StoredProfile &stored)
                        .date = stored.date()};
     if (isPending(model, stored.file))
         row.standing = SidebarProfile::Pending;
-    else if (current && !row.insteadOf && sameIgnoringCase(*current, stored.profile.name))
-        row.standing = SidebarProfile::Current;
+    else if (current && sameIgnoringCase(*current, stored.profile.name))
+        row.standing = row.insteadOf ? SidebarProfile::OtherCopyIsCurrent : SidebarProfile::Current;
     return row;
 }
 
@@ -53,6 +53,8 @@ QList<Cell::Mark> marksOf(AppModel &model, const SidebarProfile &row)
         marks << Cell::Mark{.symbol = "person.fill",
                             .tone = Tone::Good,
                             .help = "Current profile - the one Pro Tools is set up for"};
+    else if (row.standing == SidebarProfile::OtherCopyIsCurrent)
+        marks << Cell::Mark{.symbol = "person", .help = "Another copy is the current profile"};
     else
         marks << Cell::Mark{.symbol = "person", .help = "Work as " + name, .run = [&model, name] {
                                 workAs(model, name);

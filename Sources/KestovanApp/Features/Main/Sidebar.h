@@ -5,7 +5,7 @@
 
 // One profile of the sidebar: what is told about it, not what it holds.
 struct SidebarProfile {
-    enum Standing { Other, Current, Pending /* loaded when Pro Tools quits */ };
+    enum Standing { Other, Current, OtherCopyIsCurrent, Pending /* loaded when Pro Tools quits */ };
     ProfileRef profile;
     Standing standing = Other;
     bool unlocked = false;

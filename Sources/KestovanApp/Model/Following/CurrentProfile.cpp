@@ -294,6 +294,12 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
         co_return;
     case PrefsAnswer::DoneByHand:
         change([](Watched &watched) { watched.manualChangesDone = true; });
+        m_common.messages.keepSaying([this] {
+            const auto watched = m_watched.value();
+            return m_common.proTools.now().running && watched && watched->manualChangesDone
+                       ? "Changes made by hand - checked again when Pro Tools quits"
+                       : QString();
+        });
         co_return;
     case PrefsAnswer::NotNow:
         notNow();
