@@ -40,7 +40,11 @@ void AppModel::connect()
     });
     on(proTools.sessionSaved,
        [this](const OpenSession &session) { run(sessions.sessionSaved(session), session.name()); });
-    on(proTools.sessionClosed, [this] { sessions.sessionClosed(); });
+    on(proTools.sessionClosed, [this] {
+        sessions.sessionClosed();
+        // The Options menu only works with a session.
+        if (!proTools.now().session) run(live.refreshLive(), "Couldn't read the live settings");
+    });
     on(library.changed, [this] { profilesChanged(); });
     on(library.renamed,
        [this](const ProfileRef &from, const ProfileRef &to) { profileRenamed(from, to); });

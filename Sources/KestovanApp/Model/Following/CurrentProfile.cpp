@@ -65,10 +65,10 @@ bool CurrentProfile::prefsAttention() const
            !watched->manualChangesDone && watched->askAtQuit && differences().size() > 0;
 }
 
-void CurrentProfile::arrangeFinder(const QString &file)
+void CurrentProfile::arrangeFinder(const QString &file, bool quiet)
 {
     if (const auto stored = m_library.at(file))
-        m_common.messages.start(m_scope, m_finder.arrangeFinder(stored->profile, true, true),
+        m_common.messages.start(m_scope, m_finder.arrangeFinder(stored->profile, quiet, true),
                                 "Finder windows");
 }
 
@@ -124,7 +124,7 @@ void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool und
         make(current);
         if (before->selected) m_library.select(*before->selected);
         m_watched = before->watched;
-        m_common.messages.keepSaying(before->status);
+        if (!undone) m_common.messages.keepSaying(before->status); // else the undo has told
     }
     if (undone) dontAskAtQuit();
 }
@@ -173,7 +173,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
         co_return;
     }
     m_drives.offerToRemember(stored->file);
-    arrangeFinder(stored->file);
+    arrangeFinder(stored->file, false);
     m_prefs.reload();
     const LiveCounts live = co_await m_changes.loadLive(*stored, LiveSettings::All);
     if (m_signedIn.now().current != name) co_return; // somebody else by now

@@ -50,7 +50,7 @@ private:
     void change(const std::function<void(Watched &)> &change);
     std::optional<StoredProfile> watchedProfile() const;
     std::optional<LoadRequest> watchedLoad() const;
-    void arrangeFinder(const QString &file);
+    void arrangeFinder(const QString &file, bool quiet = true);
     QCoro::Task<> alreadyLoaded(StoredProfile profile, LiveCounts live);
     QCoro::Task<> updateWatched();
     void viewChanges();

@@ -38,7 +38,8 @@ QCoro::Task<> RoomDefault::updateRoomDefault()
     const auto fresh = co_await m_capture.fresh(ProfilePlaces::roomName,
                                                 before ? before->profile.live : std::nullopt);
     if (!fresh) {
-        m_common.messages.showError("Couldn't read Pro Tools' preferences", "Nothing was changed.");
+        m_common.messages.showError("Couldn't read Pro Tools' preferences",
+                                    m_prefs.now()->error.value_or("Nothing was changed."));
         co_return;
     }
     const auto room = m_library.roomDefault();

@@ -159,8 +159,11 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     const bool holdsMenu =
         m_people.isEmpty() || m_people[heldInMenu()].profile.file == profile.file;
     const bool holdsMac = m_people.isEmpty() || isThere(profile);
-    for (const auto &[id, value] : m_live.liveChangesAtQuit(profile.profile).asKeyValueRange())
-        if (Profile::isLive(id) ? holdsMenu : holdsMac) found.live.insert(id, value);
+    const bool loaded = person != m_people.end() && person->loaded;
+    for (const auto &[id, value] : m_live.liveChangesAtQuit(profile.profile).asKeyValueRange()) {
+        const bool isOlder = ofThisRun && !loaded && m_started->options.value(id) == value;
+        if (!isOlder && (Profile::isLive(id) ? holdsMenu : holdsMac)) found.live.insert(id, value);
+    }
     if (!ofThisRun) found.eucon = m_surfaces.changes(profile.profile).size();
 
     const auto saved = profile.profile.live.value_or(QMap<QString, QString>());
