@@ -314,13 +314,15 @@ private Q_SLOTS:
         QTest::addColumn<QString>("message");
         QTest::addColumn<bool>("asBefore");
         const auto row = [](const char *name, std::function<void(TestStudio &)> fault,
-                            const char *message, bool asBefore = true) {
-            QTest::newRow(name) << fault << QString::fromUtf8(message) << asBefore;
+                            const QString &message, bool asBefore = true) {
+            QTest::newRow(name) << fault << message << asBefore;
         };
         const char *changed = "Night Train.ptx changed on disk since it was opened here. Open it "
                               "again, then make the changes.";
         row("saved by Pro Tools", [this](auto &s) { s.put(path, "theirs"); }, changed, false);
-        row("deleted", [this](auto &s) { s.files.remove(path); }, changed, false);
+        row(
+            "deleted", [this](auto &s) { s.files.remove(path); },
+            "“" + path + "” isn't there any more.", false);
         row(
             "lands damaged", [](auto &s) { s.files.damage("Night Train.ptx"); },
             "Safety check failed: Night Train.ptx didn't read back as written, so the backup was "

@@ -3,8 +3,8 @@
 using S6Editor::SessionPointer;
 
 ConsoleSaving::ConsoleSaving(Common &common, S6EditorModel &document, Underway &underway)
-    : files(common, underway, [&document](const QString &why) { document.tellProblem(why); }),
-      m_common(common), m_document(document)
+    : m_common(common), m_document(document),
+      files(common, underway, [&document](const QString &why) { document.tellProblem(why); })
 {
 }
 

@@ -19,8 +19,6 @@ public:
     bool isBusy() const { return m_busy.value().contains(openFile()); }
     bool maySave() const { return !isBusy() && m_document.changed(); }
 
-    SessionSaving files;
-
 private:
     using After = SessionSaving::After<S6Editor::SessionPointer>;
     using RepairPointer = std::shared_ptr<const S6Session::Repair>;
@@ -45,4 +43,7 @@ private:
     QProperty<bool> m_looking;
     QProperty<QStringList> m_busy; // files
     Scope m_scope;
+
+public:
+    SessionSaving files; // last: what it ends still tells here that it is over
 };
