@@ -14,11 +14,12 @@ struct CheckBox {
 struct Question {
     QString title;
     QString message;
-    QStringList buttons; // the first is the default
-    int cancel = -1;     // what Escape and closing mean; -1: the last button
+    QStringList buttons;
+    int cancel = -1; // what Escape and closing mean; -1: the last button
     QList<CheckBox> checkBoxes = {};
     std::optional<QString> field = {}; // a line of text to edit
     bool aside = false;                // nothing waits for the answer; others go first
+    bool isRisky = false;              // Return cancels; else it presses the first button
 };
 
 struct Answer {

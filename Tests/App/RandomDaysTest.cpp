@@ -264,20 +264,13 @@ private:
         m_desk.startProgram();
     }
 
-    // In the middle of anything. Who works in their own session is known again once its marker can
-    // be read.
+    // In the middle of anything; of what changed, only open questions go.
     void startAgain()
     {
         listen();
         m_accepted.clear();
-        const Standing standing = m_desk.model->signedIn.now();
-        const bool isInOwn = standing.key && standing.current == standing.key &&
-                             !m_desk.studio.proTools.isPlaying() &&
-                             m_desk.studio.proTools.session().contains(*standing.key);
-        const bool isAsked = m_desk.model->offered.isAnything(); // who quits then is told
-        m_changes.removeIf([&](const Change &change) {
-            return !isInOwn || change.who != *standing.key || (isAsked && change.written);
-        });
+        if (m_desk.studio.proTools.state() == StudioProgram::State::Stopped) m_changes.clear();
+        m_changes.removeIf([](const Change &change) { return change.written; });
         m_desk.startProgram();
     }
 

@@ -35,8 +35,9 @@ public:
                                         },
                                     .checked = m_answer.checked[i]};
         for (int i = last; i >= 0; --i)
-            sheet.buttons << Action{
-                .title = m_question.buttons[i], .run = [this, i] { press(i); }, .isDefault = !i};
+            sheet.buttons << Action{.title = m_question.buttons[i],
+                                    .run = [this, i] { press(i); },
+                                    .isDefault = i == (m_question.isRisky ? cancel : 0)};
         return sheet;
     }
 

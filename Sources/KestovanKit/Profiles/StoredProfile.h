@@ -11,6 +11,13 @@ struct ProfileRef {
 struct StoredProfile {
     QString file;
     Profile profile;
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("file", &StoredProfile::file);
+        m("profile", &StoredProfile::profile);
+    }
     ProfileRef ref() const { return {file, profile.name}; }
     QDateTime date() const { return profile.updated.value_or(profile.created); }
     bool operator==(const StoredProfile &) const = default;

@@ -145,7 +145,8 @@ private Q_SLOTS:
         desk.model.prefs.reload();
         profile.live = {{"loopPlayback", "off"}};
         QVERIFY(live.liveDifferences(profile).isEmpty());
-        QCOMPARE(live.liveChangesAtQuit(profile).keys(), QStringList{"loopPlayback"});
+        QCOMPARE(live.differing(desk.model.prefs.now()->options, profile).keys(),
+                 QStringList{"loopPlayback"});
     }
 };
 

@@ -57,6 +57,11 @@ private Q_SLOTS:
             desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
         });
         row("Kestovan starts again", quits, [](Desk &desk) { desk.startProgram(); });
+        row("nobody's song, and Kestovan starts again", quits, [](Desk &desk) {
+            desk.studio.proTools.openSession(desk.jingle);
+            desk.pass(60s);
+            desk.startProgram();
+        });
         row("another, without a song", leaves, [](Desk &desk) {
             desk.studio.proTools.closeSession();
             desk.pass(5s);
@@ -166,6 +171,100 @@ private Q_SLOTS:
         desk.flip(4);
         desk.quit();
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 4}));
+    }
+
+    // An option of hers is greyed out today: that isn't her change.
+    void thatProToolsDidntTakeArentHers_data()
+    {
+        QTest::addColumn<QString>("next");
+        QTest::newRow("quits") << QString();
+        QTest::newRow("Ben's song") << "/Users/anna/Documents/Ben's Song.ptx";
+    }
+    void thatProToolsDidntTakeArentHers()
+    {
+        QFETCH(QString, next);
+        Desk desk;
+        desk.quit();
+        desk.putProfile("Anna", {0}, {0, 1});
+        desk.model->refreshFromDisk();
+        desk.studio.proToolsScreen->greyedOut << desk.options[1].path->join(" › ");
+        desk.begin();
+        QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{0});
+        if (!next.isEmpty()) desk.studio.proTools.openSession(next);
+        desk.pass(60s);
+        desk.quit();
+        QCOMPARE(desk.takeAsked().filter("change"), QStringList());
+    }
+
+    // Its file still holds the menu of whoever worked before.
+    void areNobodysAfterACrash()
+    {
+        Desk desk;
+        desk.flipOption(1);
+        desk.quit();
+        desk.begin();
+        desk.studio.proTools.forceQuit();
+        desk.pass(40s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // Both work without a restart between them. Pro Tools doesn't tell who changed a preference; a
+    // live setting is known to be Anna's.
+    void ofSeveralPeopleHarmNobody()
+    {
+        Desk desk;
+        desk.quit();
+        desk.putProfile("Ben", {0}, {});
+        desk.model->refreshFromDisk();
+        desk.begin();
+        desk.person.replies = [](const Question &question) { // Return
+            return Person::Reply{question.isRisky ? "" : question.buttons.first()};
+        };
+        desk.flipOption(1);
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(60s);
+        desk.flip(4);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(
+            desk.takeAsked(),
+            (QStringList{"Preferences changed while several people worked. Save them to “Anna”?",
+                         "Pro Tools quit with 1 changed preference"}));
+        for (const char *name : {"Anna", "Ben"}) {
+            QCOMPARE(desk.flippedIn(desk.profile(name)), QSet<int>{0});
+            QCOMPARE(desk.liveFlippedIn(desk.profile(name)), QSet<int>());
+        }
+    }
+
+    // Somebody is chosen while another's song opens: the menu is whose name is shown.
+    void areToldApartWhileASongOpens_data()
+    {
+        QTest::addColumn<int>("seconds");
+        for (const int seconds : {3, 4, 5})
+            QTest::addRow("after %d s", seconds) << seconds;
+    }
+    void areToldApartWhileASongOpens()
+    {
+        QFETCH(int, seconds);
+        Desk desk;
+        desk.quit();
+        desk.putProfile("Anna", {}, {0});
+        desk.putProfile("Ben", {}, {1});
+        desk.putPrefs({});
+        desk.model->refreshFromDisk();
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.studio.proTools.start();
+        desk.pass(40s);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Switch", 500ms}; };
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(std::chrono::seconds(seconds) + 100ms);
+        desk.model->run(desk.model->sessions.selectCurrentProfile("Anna"), "Choose");
+        desk.pass(60s);
+        const bool isAnna = desk.model->signedIn.now().current == "Anna";
+        QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{isAnna ? 0 : 1});
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
     }
 
     // Pro Tools puts some values back by itself. Who has said that it may isn't asked for ever.

@@ -9,6 +9,7 @@ class Gate {
 public:
     explicit Gate(Clock &clock) : m_clock(clock) {}
 
+    bool isClosed() const { return m_state->closed; }
     // Closed to others for as long as the subscription lives; an empty one when it didn't open for
     // that long. Throws Cancelled when the scope ends.
     QCoro::Task<Subscription> enter(Scope &scope, std::optional<Clock::Duration> patience = {})

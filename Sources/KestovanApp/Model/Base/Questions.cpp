@@ -29,12 +29,19 @@ Question quitToUndo()
             {"Quit & Relaunch", "Cancel"}};
 }
 
-Question saveChanged(const QString &what, const QString &profile, const QStringList &changed)
+static const QString whoseChange = QStringLiteral(
+    "Several people worked, and Pro Tools doesn't tell who changed its preferences. ");
+
+Question saveChanged(const QString &what, const QString &profile, const QStringList &changed,
+                     bool others)
 {
-    return {what + " changed while working as " + quoted(profile) + ". Save them to " +
-                quoted(profile) + "?",
-            "Changed: " + changed.join(", ") + ".",
-            {"Save to " + quoted(profile), "Don't Save"}};
+    const QString name = quoted(profile);
+    return {.title = what + " changed while " +
+                     (others ? "several people worked" : "working as " + name) + ". Save them to " +
+                     name + "?",
+            .message = (others ? whoseChange : QString()) + "Changed: " + changed.join(", ") + ".",
+            .buttons = {"Save to " + name, "Don't Save"},
+            .isRisky = others};
 }
 
 Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart)
@@ -152,6 +159,8 @@ Question quitChanges(const QuitFacts &facts)
             question.message += " Live settings go back the next time " + profile + " loads.";
         question.buttons = {"Revert to " + profile, update, "Ignore"};
     }
+    if (facts.others) question.message.prepend(whoseChange);
+    question.isRisky = facts.others;
     if (facts.prefs >= 1 && facts.live >= 1)
         question.checkBoxes = {{"Preferences (" + QString::number(facts.prefs) + ")", true},
                                {"Live settings (" + QString::number(facts.live) + ")", true}};

@@ -26,8 +26,9 @@ inline bool yes(const Answer &answer)
 
 Question saveRoomDefault(const QString &verb, bool proToolsRunning);
 Question quitToUndo();
-// `what`: "Favorites and shortcuts".
-Question saveChanged(const QString &what, const QString &profile, const QStringList &changed);
+// `what`: "Favorites and shortcuts". Others: they worked, too, and may have changed it.
+Question saveChanged(const QString &what, const QString &profile, const QStringList &changed,
+                     bool others);
 Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart);
 Question createProfile(const QString &marker, const QString &display);
 Question showSkipped(const QStringList &lines);
@@ -53,6 +54,7 @@ struct QuitFacts {
     QString what;                // "3 preferences and 1 live setting changed"
     std::optional<QString> room; // what the room goes back to next
     bool manualChangesDone = false;
+    bool others = false; // as for saveChanged
 };
 struct AtQuitAnswer {
     enum What { Update, Revert, Ignore } what = Ignore;

@@ -163,6 +163,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
     const Turn turn =
         co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
     if (turn != Turn::Go) co_return;
+    co_await m_changes.settled(m_scope);
     const auto name = m_signedIn.now().current;
     const auto stored = m_library.storedProfile(name);
     if (!stored) {

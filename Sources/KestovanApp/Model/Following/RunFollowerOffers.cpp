@@ -75,7 +75,8 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
                                                .what = changesText(changed),
                                                .room = room ? std::optional(room->profile.name)
                                                             : std::nullopt,
-                                               .manualChangesDone = watched.manualChangesDone}};
+                                               .manualChangesDone = watched.manualChangesDone,
+                                               .others = changed.others}};
 }
 
 QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit)
@@ -115,8 +116,9 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
     Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
     for (bool isKept = false; !isKept; offer.isAgreed = false) {
         if (!offer.isAgreed) {
-            Question question = offer.facts ? Questions::quitChanges(*offer.facts)
-                                            : Questions::saveChanged(what, name, titles);
+            Question question = offer.facts
+                                    ? Questions::quitChanges(*offer.facts)
+                                    : Questions::saveChanged(what, name, titles, changed.others);
             question.aside = true;
             const Answer given = co_await m_common.messages.ask(m_scope, question);
             answer = offer.facts ? Questions::quitChangesAnswer(given, *offer.facts)

@@ -116,8 +116,8 @@ QCoro::Task<> SessionFollower::sessionSaved(OpenSession session)
         co_await m_live.saveLive(*profile);
 }
 
-// Once nothing is asked and nothing plays, both at one time. False: the session has gone, the
-// person gave up, or somebody else waits for the same.
+// Once nothing is asked, nothing plays and nobody is being switched to, all at one time. False: the
+// session has gone, the person gave up, or somebody else waits for the same.
 QCoro::Task<bool> SessionFollower::mayAct(OpenSession session)
 {
     do {
@@ -126,7 +126,7 @@ QCoro::Task<bool> SessionFollower::mayAct(OpenSession session)
             m_scope, "reading the session's marker", "marker:" + session.file);
         if (turn == Turn::Cancelled) withdrawApproval();
         if (turn != Turn::Go || !isStill(session)) co_return false;
-    } while (!m_common.messages.isQuiet());
+    } while (!m_common.messages.isQuiet() || !co_await m_changes.settled(m_scope));
     co_return true;
 }
 
@@ -353,7 +353,8 @@ QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision
     report.live = liveNote(co_await m_changes.loadLive(*profile));
     if (isStill(session) && m_common.settings.profileOverridesSession.value())
         report.session = co_await m_window.applySessionStoredPrefs(profile->profile);
-    if (isStill(session)) co_await finish(session, *profile, report);
+    const bool isChosen = m_signedIn.now().current != before; // somebody, meanwhile
+    if (isStill(session) && !isChosen) co_await finish(session, *profile, report);
 }
 
 QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile, Report report)

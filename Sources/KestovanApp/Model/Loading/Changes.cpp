@@ -1,20 +1,46 @@
 #include "KestovanApp/Model/Loading/Changes.h"
 
 #include "KestovanApp/Model/Preferences/ProfileBuilder.h"
+#include "KestovanKit/Preferences/ProTools.h"
 
 using One = std::pair<const QString &, QString &>; // of a map
+
+static constexpr auto accountFile = "At Work.json";
 
 Changes::Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSettings &live,
                  Surfaces &surfaces, Capture &capture)
     : m_common(common), m_library(library), m_prefs(prefs), m_live(live), m_surfaces(surfaces),
       m_capture(capture), m_started(prefs.now())
 {
+    const auto stored = prefs.stored<Account>(accountFile);
+    const bool goesOn = stored && ProTools::isRunning(common.mac.workspace);
+    if (goesOn && stored->started == lastWritten()) m_account = *stored;
+}
+
+void Changes::store()
+{
+    m_prefs.store(accountFile, encode(m_account, JsonStyle::Compact));
+}
+
+qint64 Changes::lastWritten() const
+{
+    const auto info = m_common.mac.files.target(ProTools::defaultPrefs(m_common.mac.places));
+    return info ? info->modified.toMSecsSinceEpoch() : 0;
 }
 
 void Changes::proToolsStarted()
 {
     m_prefs.reload();
-    if (m_people.isEmpty()) m_started = m_prefs.now(); // else nobody was asked since
+    const bool wereAsked = m_account.people.isEmpty();
+    if (wereAsked || !m_started->file) m_started = m_prefs.now();
+    m_account.started = lastWritten();
+    store();
+}
+
+void Changes::asked()
+{
+    m_account = {};
+    store();
 }
 
 // Pro Tools puts some values back by itself. Where it ended with the profile's own, it didn't, and
@@ -24,18 +50,16 @@ void Changes::proToolsEnded()
     m_prefs.reload();
     for (Unkept &left : m_left) {
         const Profile &profile = left.profile.profile;
-        if (!isThere(left.profile) || !m_people.last().works) continue;
+        if (!isThere(left.profile) || !m_account.people.last().works) continue;
         const QStringList differing = m_prefs.compare()->differences(profile);
         left.prefs.removeIf([&](const QString &label) { return !differing.contains(label); });
-        const auto live = m_live.liveChangesAtQuit(profile);
-        left.live.removeIf([&](const One &one) { return !live.contains(one.first); });
     }
     m_left.removeIf([](const Unkept &left) { return left.isEmpty(); });
 }
 
 bool Changes::isThere(const StoredProfile &profile) const
 {
-    return !m_people.isEmpty() && m_people.last().profile.file == profile.file;
+    return !m_account.people.isEmpty() && m_account.people.last().profile.file == profile.file;
 }
 
 StoredProfile Changes::latest(const StoredProfile &profile) const
@@ -44,71 +68,80 @@ StoredProfile Changes::latest(const StoredProfile &profile) const
     return m_library.storedProfile(profile.profile.name).value_or(profile);
 }
 
+// Who comes first has had what was there since Pro Tools started.
 Changes::Person &Changes::comes(const StoredProfile &profile)
 {
-    const auto known = std::ranges::find(m_people, profile.file, &Person::file);
-    const Person person = known == m_people.end() ? Person{profile} : *known;
-    if (known != m_people.end()) m_people.erase(known);
-    return m_people.emplaceBack(person);
+    QList<Person> &people = m_account.people;
+    const auto known = std::ranges::find(people, profile.file, &Person::file);
+    if (known != people.end()) {
+        std::rotate(known, known + 1, people.end());
+        return people.last();
+    }
+    Values values = m_live.now().values();
+    if (people.isEmpty()) values.insert(m_started->options);
+    takeBack();
+    give(people.emplaceBack(Person{profile}), values);
+    return people.last();
+}
+
+void Changes::give(Person &to, const Values &values)
+{
+    for (Person &person : m_account.people)
+        person.given.removeIf([&](const One &one) { return values.contains(one.first); });
+    to.given.insert(values);
+}
+
+// What isn't as it was given was changed, and may be replaced now.
+void Changes::takeBack()
+{
+    const Values now = m_live.now().values();
+    for (Person &person : m_account.people)
+        person.given.removeIf([&](const One &one) {
+            const auto value = now.constFind(one.first);
+            if (value == now.constEnd()) return false;
+            if (*value != one.second) person.changed.insert(one.first, *value);
+            return true;
+        });
 }
 
 void Changes::works(const StoredProfile &profile)
 {
     comes(profile).works = true;
+    store();
 }
 
 QList<StoredProfile> Changes::worked() const
 {
     QList<StoredProfile> profiles;
-    for (const Person &person : m_people)
+    for (const Person &person : m_account.people)
         if (person.works) profiles << latest(person.profile);
     return profiles;
 }
 
-// The last one who could be given it: without a session there is no menu to set.
-qsizetype Changes::heldInMenu() const
+QCoro::Task<bool> Changes::settled(Scope &scope)
 {
-    for (qsizetype i = m_people.size(); i-- > 0;)
-        if (m_people[i].loaded) return i;
-    return m_people.size() - 1;
-}
-
-QCoro::Task<> Changes::noteLive()
-{
-    if (m_people.isEmpty()) co_return;
-    const StoredProfile then = m_people.last().profile;
-    co_await m_live.refreshLive();
-    if (!isThere(then)) co_return;
-    const auto note = [this](Person &person, bool ofMenu) {
-        for (const QString &id : m_live.liveDifferences(latest(person.profile).profile)) {
-            const QString now = *m_live.now().current(id);
-            const bool isOlder = !person.loaded && m_started->options.value(id, now) == now;
-            if (Profile::isLive(id) == ofMenu && !isOlder &&
-                m_live.setting(id)->scope != u"session")
-                person.live[id] = now;
-        }
-    };
-    note(m_people[heldInMenu()], true);
-    note(m_people.last(), false);
+    const bool waits = m_loads.isClosed();
+    if (waits) co_await m_loads.enter(scope);
+    co_return !waits;
 }
 
 QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::Which which)
 {
+    const Subscription turn = co_await m_loads.enter(m_scope);
     const bool byHand = which == LiveSettings::All;
-    if (!byHand && !m_common.settings.autoApplyLive.value()) {
-        comes(profile);
-        co_return LiveCounts();
+    const int run = m_common.proTools.now().number;
+    co_await m_live.refreshLive();
+    takeBack();
+    store();
+    LiveOutcome outcome;
+    if (byHand || m_common.settings.autoApplyLive.value())
+        outcome = co_await m_live.applyLive(profile.profile, which);
+    if (const Run now = m_common.proTools.now(); now.running && now.number == run) {
+        Person &person = comes(profile);
+        if (byHand) person.changed.clear(); // they gave that up
+        give(person, m_live.now().values());
+        store();
     }
-    if (byHand && isThere(profile))
-        m_people.last().live.clear();
-    else
-        co_await noteLive();
-    comes(profile).loaded = m_live.now().isUsable();
-    if (!profile.profile.live || profile.profile.live->isEmpty()) co_return LiveCounts();
-    const LiveOutcome outcome = co_await m_live.applyLive(profile.profile, which);
-    for (Unkept &left : m_left) // changed once more, it is another change
-        if (left.profile.file == profile.file)
-            left.live.removeIf([&](const One &one) { return outcome.applied.contains(one.first); });
     co_return LiveCounts::of(outcome);
 }
 
@@ -153,32 +186,26 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
         found.prefs << label;
     }
     found.isAll = found.prefs == differing;
+    found.others = !found.ofThisRun.isEmpty() && worked().size() > 1;
 
-    const auto person = std::ranges::find(m_people, profile.file, &Person::file);
-    if (person != m_people.end()) found.live = person->live;
-    const bool holdsMenu =
-        m_people.isEmpty() || m_people[heldInMenu()].profile.file == profile.file;
-    const bool holdsMac = m_people.isEmpty() || isThere(profile);
-    const bool loaded = person != m_people.end() && person->loaded;
-    for (const auto &[id, value] : m_live.liveChangesAtQuit(profile.profile).asKeyValueRange()) {
-        const bool isOlder = ofThisRun && !loaded && m_started->options.value(id) == value;
-        if (!isOlder && (Profile::isLive(id) ? holdsMenu : holdsMac)) found.live.insert(id, value);
-    }
     if (!ofThisRun) found.eucon = m_surfaces.changes(profile.profile).size();
-
-    const auto saved = profile.profile.live.value_or(QMap<QString, QString>());
-    found.live.removeIf([&](const One &one) { return saved.value(one.first) == one.second; });
     for (const Unkept &left : m_left) {
         const Profile &then = left.profile.profile;
         if (left.profile.file != profile.file) continue;
-        found.live.removeIf([&](const One &one) {
-            return left.live.value(one.first) == one.second && then.live &&
-                   then.live->value(one.first) == saved.value(one.first);
-        });
         if (left.eucon && left.held.profile.eucon == held->profile.eucon &&
             then.eucon == profile.profile.eucon)
             found.eucon = 0;
     }
+
+    const auto person = std::ranges::find(m_account.people, profile.file, &Person::file);
+    if (person == m_account.people.end()) return found;
+    Values live = m_live.now().mac; // and the Options menu, unless Pro Tools crashed
+    if (lastWritten() != m_account.started) live.insert(now.options);
+    live.removeIf(
+        [&](const One &one) { return person->given.value(one.first, one.second) == one.second; });
+    Values changed = person->changed;
+    changed.insert(live);
+    found.live = m_live.differing(changed, profile.profile);
     return found;
 }
 
@@ -208,12 +235,8 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
 
 void Changes::leave(const Unkept &asked)
 {
-    Unkept left = asked;
-    if (m_live.now().isUsable()) { // theirs may have been loaded before they answered
-        const QStringList differing = m_live.liveDifferences(latest(asked.profile).profile);
-        left.live.removeIf([&](const One &one) { return !differing.contains(one.first); });
-    }
-    m_left << left;
+    m_left << asked;
+    m_left.last().live.clear(); // changed once more, it is another change
     m_open.forget();
 }
 
@@ -222,8 +245,9 @@ void Changes::renamed(const ProfileRef &from, const ProfileRef &to)
     const auto follow = [&](StoredProfile &profile) {
         if (profile.file == from.file) profile.file = to.file;
     };
-    for (Person &person : m_people)
+    for (Person &person : m_account.people)
         follow(person.profile);
     for (Unkept &left : m_left)
         follow(left.profile);
+    store();
 }

@@ -11,6 +11,7 @@ struct Unkept {
     Held held;               // all that there was
     QStringList prefs;       // labels
     QSet<QString> ofThisRun; // of these: others when Pro Tools started
+    bool others = false;     // worked, too: Pro Tools doesn't tell whose preferences these are
     qsizetype eucon = 0;
     QMap<QString, QString> live; // by id
     bool isAll = false;          // what differs: nothing was left out
@@ -31,6 +32,8 @@ public:
     // again gives that up.
     QCoro::Task<LiveCounts> loadLive(StoredProfile profile,
                                      LiveSettings::Which which = LiveSettings::AsSessionOpens);
+    // Until nobody's are being loaded. False: somebody's were.
+    QCoro::Task<bool> settled(Scope &scope);
     // In a session of their own: what they change is theirs to keep.
     void works(const StoredProfile &profile);
     QList<StoredProfile> worked() const; // in this run of Pro Tools
@@ -41,22 +44,47 @@ public:
     Unkept unkept(const StoredProfile &profile, bool ofThisRun) const;
     QCoro::Task<Saved> keep(Unkept changed, bool prefs, bool live);
     void leave(const Unkept &asked);
-    void asked() { m_people.clear(); } // everybody: the next run is another one
+    void asked(); // everybody: the next run is another one
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
-    // Somebody who was there in this run of Pro Tools.
+    using Values = QMap<QString, QString>; // live settings, by id
+    // Each live setting is one person's at a time: what isn't as it was given to them, they
+    // changed.
     struct Person {
         StoredProfile profile;
         bool works = false;
-        bool loaded = false;         // their Options menu
-        QMap<QString, QString> live; // changed, and replaced since
+        Values given;
+        Values changed; // and given to the next one since
         QString file() const { return profile.file; }
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("profile", &Person::profile);
+            m("works", &Person::works);
+            m("given", &Person::given);
+            m("changed", &Person::changed);
+        }
     };
+    // Who was there in one run of Pro Tools. It lasts when this program starts again meanwhile.
+    struct Account {
+        qint64 started = 0;   // with the preferences that were written then
+        QList<Person> people; // the last one is there now
+
+        template <class Members>
+        static void members(Members &m)
+        {
+            m("started", &Account::started);
+            m("people", &Account::people);
+        }
+    };
+    void store();
+    qint64 lastWritten() const; // Pro Tools' preferences
     Person &comes(const StoredProfile &profile);
+    void give(Person &to, const Values &values);
+    void takeBack();
     bool isThere(const StoredProfile &profile) const;
-    qsizetype heldInMenu() const; // whose Options menu Pro Tools holds
-    QCoro::Task<> noteLive();
     StoredProfile latest(const StoredProfile &profile) const;
     bool isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const;
 
@@ -67,9 +95,10 @@ private:
     Surfaces &m_surfaces;
     Capture &m_capture;
     std::shared_ptr<const PrefsSnapshot> m_started; // what Pro Tools read
-    QList<Person> m_people;                         // the last one is there now
+    Account m_account;
     QList<Unkept> m_left;
 
     mutable Compared<StoredProfile> m_open;
+    Gate m_loads{m_common.mac.clock};
     Scope m_scope;
 };

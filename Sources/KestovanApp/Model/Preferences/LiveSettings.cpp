@@ -18,6 +18,13 @@ std::optional<QString> LiveState::current(const QString &id) const
     return value == values.constEnd() ? std::nullopt : std::optional(*value);
 }
 
+Values LiveState::values() const
+{
+    Values values = mac;
+    if (isUsable()) values.insert(reading->values);
+    return values;
+}
+
 LiveSettings::LiveSettings(Common &common, Library &library, ProToolsPrefs &prefs)
     : m_common(common), m_library(library), m_prefs(prefs),
       m_engine(common.mac, common.menus, common.maps.live),
@@ -79,11 +86,8 @@ QStringList LiveSettings::liveDifferences(const Profile &profile) const
     return ids;
 }
 
-// Against what Pro Tools wrote at its end, and the Mac holds now.
-Values LiveSettings::liveChangesAtQuit(const Profile &profile) const
+Values LiveSettings::differing(Values values, const Profile &profile) const
 {
-    Values values = m_prefs.now()->options;
-    values.insert(MacSettings(m_common.mac).read());
     values.removeIf([&](const One &one) {
         const LiveSetting *known = setting(one.first);
         return !known || known->scope == u"session" || !differs(*known, profile, one.second);

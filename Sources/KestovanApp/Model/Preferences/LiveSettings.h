@@ -15,6 +15,7 @@ struct LiveState {
     // Whether Pro Tools' Options menu can be compared and set.
     bool isUsable() const { return reading && reading->sessionOpen != false; }
     std::optional<QString> current(const QString &id) const;
+    QMap<QString, QString> values() const; // that can be set now
 };
 struct LiveOutcome {
     QStringList applied, stillDifferent; // ids
@@ -38,7 +39,8 @@ public:
     bool loadsHere(const QString &id, const Profile &profile) const; // its device may be missing
     // Ids, in the order of the settings.
     QStringList liveDifferences(const Profile &profile) const;
-    QMap<QString, QString> liveChangesAtQuit(const Profile &profile) const; // as they are now
+    // Of these values, those that it holds otherwise.
+    QMap<QString, QString> differing(QMap<QString, QString> values, const Profile &profile) const;
 
     QCoro::Task<> refreshLive();
     QCoro::Task<LiveOutcome> applyLive(Profile profile, Which which,

@@ -51,17 +51,6 @@ QString ProToolsPrefs::stateFile(const char *name) const
     return parentFolder(m_common.writer.backupFolder()) + u'/' + name;
 }
 
-template <class Record>
-std::optional<Record> ProToolsPrefs::stored(const char *name) const
-{
-    try {
-        return decode<Record>(m_common.mac.files.read(stateFile(name), 16 << 20));
-    } catch (const Failure &) {
-        return {}; // missing or damaged: it is found out anew
-    }
-}
-
-// What can't be stored still holds for this run.
 bool ProToolsPrefs::store(const char *name, const QByteArray &bytes)
 {
     try {

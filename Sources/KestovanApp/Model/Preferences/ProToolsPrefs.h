@@ -72,11 +72,21 @@ public:
     Learned learnedByVersion() const;
     QStringList stateFiles() const; // where all this is kept
 
+    // What lasts beyond this program's run, by the name of its file.
+    template <class Record>
+    std::optional<Record> stored(const char *name) const
+    {
+        try {
+            return decode<Record>(m_common.mac.files.read(stateFile(name), 16 << 20));
+        } catch (const Failure &) {
+            return {}; // missing or damaged: it is found out anew
+        }
+    }
+    // False: it couldn't be, and still holds for this run.
+    bool store(const char *name, const QByteArray &bytes);
+
 private:
     QString stateFile(const char *name) const;
-    template <class Record>
-    std::optional<Record> stored(const char *name) const;
-    bool store(const char *name, const QByteArray &bytes);
     void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
     QMap<QString, QString> doubtful(const std::optional<QString> &version) const;
     QMap<QString, QString> options(const PrefsFile &file) const;
