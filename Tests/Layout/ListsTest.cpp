@@ -268,7 +268,7 @@ private Q_SLOTS:
         QCOMPARE(reader->child(1)->text(QAccessible::Name), "Basics");
         QCOMPARE(reader->child(1)->role(), QAccessible::Heading);
         QAccessibleInterface *row = reader->child(2);
-        QCOMPARE(row->text(QAccessible::Name), "Theme, Can be changed, now Off, on");
+        QCOMPARE(row->text(QAccessible::Name), "Theme, Can be changed, now Off, set to on");
         QVERIFY(row->state().checkable && !row->state().checked);
         QCOMPARE(row->rect(), QRect(view.viewport()->mapToGlobal(QPoint(0, 36)),
                                     QSize(view.viewport()->width(), 32)));

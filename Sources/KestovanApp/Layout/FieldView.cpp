@@ -56,8 +56,8 @@ void FieldView::set(const Field &field)
     m_label.setText(field.label);
     m_label.setVisible(!field.label.isEmpty());
     m_edit.setAccessibleName(!field.label.isEmpty()  ? field.label
-                             : !field.hint.isEmpty() ? field.hint
-                                                     : field.name);
+                             : !field.name.isEmpty() ? field.name
+                                                     : field.hint);
     m_edit.setPlaceholderText(field.hint);
     m_edit.setEnabled(field.enabled);
     if (field.width) m_edit.setFixedWidth(field.width);

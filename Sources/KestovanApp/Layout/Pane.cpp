@@ -42,11 +42,13 @@ public:
             const QString title = QString(segments.titles[i]).replace(u'&', "&&");
             if (i == count()) addTab(title);
             if (tabText(i) != title) setTabText(i, title);
+            // Of the bar Qt says neither name nor help.
+            const QString told =
+                segments.titles[i] + (segments.name.isEmpty() ? "" : ", ") + segments.name;
+            if (accessibleTabName(i) != told) setAccessibleTabName(i, told);
         }
         setCurrentIndex(segments.chosen);
         setAccessibleName(segments.name);
-        // Qt says the chosen title in place of the name.
-        setAccessibleDescription((QStringList{segments.name} << segments.help).join(' ').trimmed());
         m_setting = false;
     }
 

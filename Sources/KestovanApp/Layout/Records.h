@@ -80,7 +80,7 @@ struct Field {
     int width = 0;
     bool search = false; // Command-F goes there, Escape clears it
     bool enabled = true;
-    QString name = {}; // what it is for, without a label or hint
+    QString name = {}; // what it is for, where neither label nor hint says so
     bool operator==(const Field &) const = default;
 };
 

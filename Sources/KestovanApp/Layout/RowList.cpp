@@ -166,6 +166,9 @@ void RowList::sortBy(int column)
 void RowList::arrange()
 {
     m_arranging = true;
+    const bool heard = hasFocus() && currentIndex().isValid() && QAccessible::isActive();
+    const QString id = heard ? m_model.row(currentIndex()).id : QString();
+    const DrawnItem was = heard ? item(currentItem()) : DrawnItem();
     const Place place = this->place();
     QSet<QString> before; // chosen
     for (const QModelIndex &row : selectionModel()->selectedRows())
@@ -179,6 +182,28 @@ void RowList::arrange()
     select(before);
     goBackTo(place);
     m_arranging = false;
+    if (heard && currentIndex().isValid() && m_model.row(currentIndex()).id == id) tellChange(was);
+}
+
+// Of the row that the keyboard is on; Qt tells of moves only.
+void RowList::tellChange(const DrawnItem &was)
+{
+    const DrawnItem now = item(currentItem());
+    if (now.state.checked != was.state.checked) {
+        QAccessible::State changed;
+        changed.checked = true;
+        QAccessibleStateChangeEvent told(this, changed);
+        told.setChild(currentItem());
+        QAccessible::updateAccessibility(&told);
+    }
+    const auto tell = [this](QAccessible::Event what) {
+        QAccessibleEvent told(this, what);
+        told.setChild(currentItem());
+        QAccessible::updateAccessibility(&told);
+    };
+    if (now.state.selected != was.state.selected)
+        tell(now.state.selected ? QAccessible::SelectionAdd : QAccessible::SelectionRemove);
+    if (now.name != was.name) tell(QAccessible::NameChanged);
 }
 
 // What one looks at stays where it is when rows come, go or grow above it: the keyboard's row, or
@@ -251,8 +276,9 @@ void RowList::select(const QSet<QString> &before)
 
 void RowList::selectionChanged(const QItemSelection &now, const QItemSelection &before)
 {
+    // What only moves with its rows isn't told again.
+    if (m_arranging) return QAbstractItemView::selectionChanged(now, before);
     QTreeView::selectionChanged(now, before);
-    if (m_arranging) return;
     m_selected.clear();
     for (const QModelIndex &index : selectionModel()->selectedRows())
         m_selected << m_model.row(index).id;

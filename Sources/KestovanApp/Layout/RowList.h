@@ -45,6 +45,7 @@ private:
     QHash<QString, Cell> cellsInSight() const;
     void showSorting();
     void sortBy(int column);
+    void tellChange(const DrawnItem &was);
     void showColumnMenu(const QPoint &where);
     void select(const QSet<QString> &before);
     void openField(const Trailing &part, const QRect &where);

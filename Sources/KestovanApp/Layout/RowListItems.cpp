@@ -29,7 +29,9 @@ QStringList wordsOf(const Cell &cell)
         const QString text = told(part);
         const bool isTitle = !cell.lines.isEmpty() && part.name == cell.lines[0].text;
         if (part.symbol.isEmpty() && !text.isEmpty())
-            words << (isTitle || part.name.isEmpty() ? text : part.name + ' ' + text);
+            words << (isTitle               ? "set to " + text
+                      : part.name.isEmpty() ? text
+                                            : part.name + ' ' + text);
         else if (!part.isControl())
             words << part.name;
     }
@@ -127,7 +129,7 @@ DrawnItem RowList::item(int number)
     item.state.multiSelectable = m_now.several;
     item.state.selected = selectionModel()->isSelected(index);
     item.state.focused = hasFocus() && currentIndex() == index;
-    item.state.checkable = cell.ticked.has_value();
+    item.state.checkable = cell.ticked && (cell.canTick || *cell.ticked);
     item.state.checked = cell.ticked.value_or(false);
     const QPersistentModelIndex held = index;
     if (cell.ticked && cell.canTick)

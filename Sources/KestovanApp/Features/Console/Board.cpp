@@ -29,6 +29,21 @@ void Board::press(int cell, Qt::KeyboardModifiers modifiers)
 {
     setCurrent(cell);
     isCarrying() ? putDown(cell) : click(cell, modifiers);
+    tellChange();
+}
+
+// Once the state has said what stands there now.
+void Board::tellChange()
+{
+    QMetaObject::invokeMethod(
+        this, [this] { tell(QAccessible::NameChanged); }, Qt::QueuedConnection);
+}
+
+void Board::tell(QAccessible::Event what)
+{
+    QAccessibleEvent told(this, what);
+    told.setChild(current());
+    QAccessible::updateAccessibility(&told);
 }
 
 DrawnItem Board::item(int cell)
@@ -148,7 +163,10 @@ void Board::keyPressEvent(QKeyEvent *event)
         return press(current(), event->modifiers());
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
-        if (const Action action = clearing(current()); action.enabled && action.run) action.run();
+        if (const Action action = clearing(current()); action.enabled && action.run) {
+            action.run();
+            tellChange();
+        }
         return;
     case Qt::Key_Escape:
         if (isCarrying()) return letGo();
@@ -167,9 +185,7 @@ void Board::go(int cell, Qt::KeyboardModifiers modifiers)
         isCarrying() ? aim(cell) : reach(cell, modifiers);
     }
     refresh();
-    QAccessibleEvent told(this, QAccessible::Focus);
-    told.setChild(cell);
-    QAccessible::updateAccessibility(&told);
+    tell(QAccessible::Focus);
     scrollTo(cell);
 }
 

@@ -80,12 +80,13 @@ Group mainToolbar(AppModel &model, const Action &sidebar)
     const bool shows = model.settings.showsProfileInfo.value();
     QList<Part> parts{Part(sidebar, "sidebar"), Space{},
                       Segments{detailTabTitles, int(page.tab), tab, "View"}, Space{}};
-    parts << (model.draft.editing() ? whileEditing(model) : commands(model));
+    const bool editing = model.draft.editing().has_value();
+    parts << (editing ? whileEditing(model) : commands(model));
     parts << Field{.label = {},
                    .text = page.search,
                    .typed = filter,
                    .hint = "Filter settings",
-                   .width = 168,
+                   .width = editing ? 76 : 168, // all fits the smallest window
                    .search = true}
           << Part(tool("Profile Info", "sidebar.right",
                        shows ? "Hide Profile Info (⌥⌘I)" : "Show Profile Info (⌥⌘I)",

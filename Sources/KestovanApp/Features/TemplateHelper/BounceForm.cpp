@@ -137,7 +137,8 @@ Group bounceForm(TemplateHelperState &helper, const BounceMix &mix, const Bounce
                                  .text = chosen.subfolder,
                                  .typed = form.setting(&BounceChoices::subfolder),
                                  .hint = BounceMix::defaultSubfolder,
-                                 .width = 220}});
+                                 .width = 220,
+                                 .name = "Folder in the session"}});
     saves << form.savedFolder();
 
     QList<Group> format{labelled("Export Type", {form.fileType()}),
