@@ -25,7 +25,7 @@ struct Desk {
     {
         return engine.plan(profile, file(), FileSettings::read(studio.mac, map).texts);
     }
-    UndoInfo load(const SavedPreferences &profile)
+    SafeWriter::Receipts load(const SavedPreferences &profile)
     {
         return writer.write(plan(profile), file(), "before loading Anna");
     }
@@ -182,7 +182,7 @@ private Q_SLOTS:
     {
         Desk desk;
         const QByteArray before = desk.bytes();
-        const auto start = [&](const UndoInfo &) {
+        const auto start = [&](const SafeWriter::Receipts &) {
             desk.studio.workspace.begin(ProTools::bundleId, "Pro Tools", [] { return true; });
         };
         const auto plan = desk.plan(changed(desk, desk.captured()));
@@ -224,9 +224,9 @@ private Q_SLOTS:
         wanted.files = {{hotkeys, PrefsTexts::hotkeys({{"Mute", "M"}})},
                         {fades, "{\"1\":\"another\"}"}};
 
-        std::optional<UndoInfo> told;
+        SafeWriter::Receipts told;
         const auto undo = desk.writer.write(desk.plan(wanted), desk.file(), "before loading Anna",
-                                            {}, [&](const UndoInfo &info) {
+                                            {}, [&](const SafeWriter::Receipts &info) {
                                                 told = info;
                                                 QVERIFY(desk.bytes() == before);
                                             });

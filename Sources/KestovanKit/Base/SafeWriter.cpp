@@ -105,13 +105,7 @@ void SafeWriter::refuseChanged(const Request &request) const
 
 SafeWriter::Receipt SafeWriter::replace(const Request &request) const
 {
-    std::optional<QString> backup;
-    if (request.before) {
-        refuseChanged(request);
-        backup = copyFor(request);
-    }
-    swapInFor(request.before, request.path, request.bytes, backup);
-    return {request.path, backup};
+    return replaceAll({request}).first();
 }
 
 void SafeWriter::swapInFor(const std::optional<QByteArray> &before, const QString &path,
@@ -133,6 +127,7 @@ void SafeWriter::swapInFor(const std::optional<QByteArray> &before, const QStrin
 std::optional<QString> SafeWriter::copyFor(const Request &request) const
 {
     using Step = ReplaceError::Step;
+    refuseChanged(request);
     std::optional<QString> copy;
     QString problem = "The copy differs from “" + lastComponent(request.path) + "”.";
     try {
@@ -147,23 +142,34 @@ std::optional<QString> SafeWriter::copyFor(const Request &request) const
     throw ReplaceError(Step::Backup, problem, true, copy);
 }
 
-QList<SafeWriter::Receipt> SafeWriter::replaceAll(const QList<Request> &requests) const
+SafeWriter::Receipts SafeWriter::replaceAll(const QList<Request> &requests,
+                                            const Ready &beforeReplacing) const
 {
-    QList<Receipt> done;
+    Receipts receipts;
+    std::vector<Subscription> needed;
+    for (const Request &request : requests) {
+        receipts.append({request.path, request.before ? copyFor(request) : std::nullopt});
+        if (const auto &copy = receipts.last().backup) needed.push_back(keep(*copy));
+    }
+    if (beforeReplacing) beforeReplacing(receipts);
+
+    qsizetype done = 0;
     try {
-        for (const Request &request : requests)
-            done << replace(request);
-        return done;
+        for (; done < requests.size(); ++done) {
+            const Request &request = requests[done];
+            swapInFor(request.before, request.path, request.bytes, receipts[done].backup);
+        }
+        return receipts;
     } catch (const ReplaceError &error) {
-        QList<Receipt> left;
-        for (qsizetype i = done.size(); i-- > 0;)
-            if (!takeBack(requests[i])) left << done[i];
+        Receipts left;
+        while (done-- > 0)
+            if (!takeBack(requests[done])) left << receipts[done];
         if (left.isEmpty()) throw;
         throw notPutBack(error, left);
     }
 }
 
-ReplaceError SafeWriter::notPutBack(const Failure &failure, const QList<Receipt> &left)
+ReplaceError SafeWriter::notPutBack(const Failure &failure, const Receipts &left)
 {
     const auto *error = dynamic_cast<const ReplaceError *>(&failure);
     QStringList names;
@@ -426,6 +432,14 @@ Subscription SafeWriter::keep(const QString &backup) const
         const QMutexLocker locked(&shared->lock);
         shared->needed.removeOne(backup);
     });
+}
+
+std::vector<Subscription> SafeWriter::keep(const Receipts &receipts) const
+{
+    std::vector<Subscription> kept;
+    for (const Receipt &receipt : receipts)
+        if (receipt.backup) kept.push_back(keep(*receipt.backup));
+    return kept;
 }
 
 bool SafeWriter::isKept(const QString &backup) const

@@ -42,6 +42,7 @@ public:
         std::optional<QString> backup; // nothing: the file was new
         bool operator==(const Receipt &) const = default;
     };
+    using Receipts = QList<Receipt>;
     struct Backup {
         QString path;
         std::optional<QDateTime> date;
@@ -76,10 +77,12 @@ public:
         }
     }
     // All or none: when one fails, those before it are put back, but for any that others have
-    // saved since.
-    QList<Receipt> replaceAll(const QList<Request> &requests) const;
+    // saved since. All backups come first: `beforeReplacing` is told what will undo it, and stops
+    // it by throwing.
+    using Ready = std::function<void(const Receipts &)>;
+    Receipts replaceAll(const QList<Request> &requests, const Ready &beforeReplacing = {}) const;
     // A failure that left these changed, each with where its earlier contents lie.
-    static ReplaceError notPutBack(const Failure &failure, const QList<Receipt> &left);
+    static ReplaceError notPutBack(const Failure &failure, const Receipts &left);
     // Brings back what a replacement replaced, itself backed up first with the label; a file
     // that was new goes to the Trash. Throws with the file as it was.
     void putBack(const Receipt &receipt, const QString &label, const BackUp &backUp = {}) const;
@@ -109,6 +112,7 @@ public:
     QStringList trashOldBackups(const QString &folder = {}) const;
     // While the subscription lives, no trimming touches this backup: an undo needs it.
     [[nodiscard]] Subscription keep(const QString &backup) const;
+    [[nodiscard]] std::vector<Subscription> keep(const Receipts &receipts) const;
 
     // Nothing when the file isn't there. Throws FileError.
     std::optional<QByteArray> contents(const QString &path) const;

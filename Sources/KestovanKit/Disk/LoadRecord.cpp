@@ -62,18 +62,19 @@ QStringList LoadRecord::missingBackups(const State &state) const
     return missing;
 }
 
-bool LoadRecord::remember(const UndoInfo &undo, const MacState &mac, const QString &profile) const
+bool LoadRecord::remember(const SafeWriter::Receipts &replaced, const MacState &mac,
+                          const QString &profile) const
 {
     auto state = this->state();
     const bool useless = state ? !missingBackups(*state).isEmpty() : exists();
     if (useless) backup(path(), state ? endedRecord : damagedRecord);
     if (useless || !state)
         state = State{.date = m_mac.clock.now(),
-                      .prefsBackup = undo.prefs,
+                      .prefsBackup = replaced.first().backup.value(),
                       .mac = state ? state->mac : MacState()}; // needs no backups
     state->profiles << profile;
-    for (auto file = undo.files.begin(); file != undo.files.end(); ++file)
-        if (!state->files.contains(file.key())) state->files.insert(file.key(), *file);
+    for (const auto &[path, backup] : replaced.sliced(1))
+        if (!state->files.contains(path)) state->files.insert(path, backup);
     state->mac.add(mac);
     m_mac.files.makePath(folder());
     writer.swapIn(path(), encode(*state));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanKit/Preferences/PrefsWriter.h"
+#include "KestovanKit/Base/SafeWriter.h"
 
 // What puts this Mac back as it was before the first load since the last revert. It lies in the
 // portable loader's own folder, with the backups it names. A cheap value. Any thread.
@@ -60,9 +60,11 @@ public:
     std::optional<State> state() const;
     QStringList missingBackups(const State &state) const;
 
-    // Before anything changes. False when what was there before the earlier loads can't be brought
-    // back any more: their record is set aside and a new one begun. Throws FileError.
-    bool remember(const UndoInfo &undo, const MacState &mac, const QString &profile) const;
+    // Before anything changes; `replaced` begins with the preferences. False when what was there
+    // before the earlier loads can't be brought back any more: their record is set aside and a new
+    // one begun. Throws FileError.
+    bool remember(const SafeWriter::Receipts &replaced, const MacState &mac,
+                  const QString &profile) const;
     // A load that came to nothing leaves the record as it found it.
     void restore(const std::optional<QByteArray> &earlier) const;
     void remove() const; // throws FileError

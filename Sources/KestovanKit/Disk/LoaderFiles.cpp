@@ -188,7 +188,7 @@ LoaderFiles::Report LoaderFiles::loadFiles(const Entry &entry, const Maps &maps,
                                            const LoadRecord::MacState &mac)
 {
     std::optional<QByteArray> earlier; // the record of the loads before this one
-    std::optional<UndoInfo> undo;
+    SafeWriter::Receipts replaced;
     Plan plan;
     Report report;
     try {
@@ -201,13 +201,13 @@ LoaderFiles::Report LoaderFiles::loadFiles(const Entry &entry, const Maps &maps,
         writer(maps).write(
             plan.prefs, target, "before loading " + entry.name,
             [&](const QByteArray &bytes) { return withOptions(bytes, plan.options, maps); },
-            [&](const UndoInfo &info) {
-                undo = info;
-                report.revertsAll = m_record.remember(info, mac, entry.name);
+            [&](const SafeWriter::Receipts &receipts) {
+                replaced = receipts;
+                report.revertsAll = m_record.remember(replaced, mac, entry.name);
             });
     } catch (const Failure &failure) {
-        const bool unchanged = !undo || isAsBefore(*undo);
-        if (undo && unchanged) m_record.restore(earlier);
+        const bool unchanged = isAsBefore(replaced);
+        if (unchanged && !replaced.isEmpty()) m_record.restore(earlier);
         throw loaderError(failure, unchanged);
     }
 
@@ -222,14 +222,12 @@ LoaderFiles::Report LoaderFiles::loadFiles(const Entry &entry, const Maps &maps,
     return report;
 }
 
-bool LoaderFiles::isAsBefore(const UndoInfo &undo) const
+bool LoaderFiles::isAsBefore(const SafeWriter::Receipts &replaced) const
 {
-    auto files = undo.files;
-    files.insert(ProTools::defaultPrefs(m_mac.places), undo.prefs);
     try {
-        for (auto file = files.begin(); file != files.end(); ++file)
-            if (*file ? m_mac.files.read(file.key()) != m_mac.files.read(**file)
-                      : m_mac.files.exists(file.key()))
+        for (const auto &[path, backup] : replaced)
+            if (backup ? m_mac.files.read(path) != m_mac.files.read(*backup)
+                       : m_mac.files.exists(path))
                 return false;
         return true;
     } catch (const FileError &) {
@@ -256,6 +254,9 @@ LoadRecord::MacState LoaderFiles::revertFiles()
     if (!missing.isEmpty())
         throw Failure(
             "Nothing was put back, because these backups are missing: " + quoted(missing) + ".");
-    writer({}).undo({state->prefsBackup, state->files});
+    SafeWriter::Receipts replaced{{ProTools::defaultPrefs(m_mac.places), state->prefsBackup}};
+    for (const auto &[path, backup] : state->files.asKeyValueRange())
+        replaced.append({path, backup});
+    writer({}).undo(replaced);
     return state->mac;
 }

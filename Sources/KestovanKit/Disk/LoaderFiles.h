@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanKit/Disk/LoadRecord.h"
+#include "KestovanKit/Preferences/PrefsWriter.h"
 #include "KestovanKit/ProTools/LiveMap.h"
 #include "KestovanKit/Profiles/Profile.h"
 
@@ -93,7 +94,7 @@ private:
     Plan planFor(const Entry &entry, const PrefsFile &target, const Maps &maps,
                  const QSet<QString> &installed) const;
     PrefsWriter writer(const Maps &maps);
-    bool isAsBefore(const UndoInfo &undo) const;
+    bool isAsBefore(const SafeWriter::Receipts &replaced) const;
 
     const AnyThread m_mac;
 

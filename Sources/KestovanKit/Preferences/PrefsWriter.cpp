@@ -55,10 +55,6 @@ PrefsWriter::PrefsWriter(const AnyThread &mac, SafeWriter writer, const MergeEng
     : m_mac(mac), m_writer(std::move(writer)), m_engine(engine), m_schema(std::move(schema)),
       m_prefs(std::move(prefs)), m_backUp(std::move(backUp))
 {
-    if (!m_backUp)
-        m_backUp = [writer = m_writer](const QString &path, const QString &label) {
-            return writer.backup(path, label);
-        };
 }
 
 QByteArray PrefsWriter::planned(const MergeEngine::Plan &plan, const PrefsFile &target,
@@ -84,9 +80,9 @@ QByteArray PrefsWriter::planned(const MergeEngine::Plan &plan, const PrefsFile &
     return adjusted;
 }
 
-UndoInfo PrefsWriter::write(const MergeEngine::Plan &plan, const PrefsFile &target,
-                            const QString &backupLabel, const Adjust &adjust,
-                            const std::function<void(const UndoInfo &)> &beforeReplacing)
+SafeWriter::Receipts PrefsWriter::write(const MergeEngine::Plan &plan, const PrefsFile &target,
+                                        const QString &backupLabel, const Adjust &adjust,
+                                        const SafeWriter::Ready &beforeReplacing)
 {
     refuseWhileRunning();
     QList<SafeWriter::Request> requests{
@@ -104,36 +100,15 @@ UndoInfo PrefsWriter::write(const MergeEngine::Plan &plan, const PrefsFile &targ
     return replace(std::move(requests), beforeReplacing);
 }
 
-// All backups come first, so that what undoes the write is known before anything changes.
-UndoInfo PrefsWriter::replace(QList<SafeWriter::Request> requests,
-                              const std::function<void(const UndoInfo &)> &beforeReplacing)
+SafeWriter::Receipts PrefsWriter::replace(QList<SafeWriter::Request> requests,
+                                          const SafeWriter::Ready &beforeReplacing)
 {
-    UndoInfo undo;
-    std::vector<Subscription> needed;
-    for (SafeWriter::Request &request : requests) {
-        std::optional<QString> copy;
-        if (request.before) {
-            try {
-                copy = m_backUp(request.path, request.label);
-            } catch (const FileError &error) {
-                throw ReplaceError(ReplaceError::Step::Backup, error.text(), true, {});
-            }
-            needed.push_back(m_writer.keep(*copy));
-            const bool isPrefs = request.path == m_prefs;
-            request.backUp = [=, this](const QString &, const QString &) {
-                // Pro Tools may have started meanwhile. This file is the first to be replaced.
-                if (isPrefs) refuseWhileRunning();
-                return *copy;
-            };
-        }
-        if (request.path == m_prefs)
-            undo.prefs = copy.value_or(QString());
-        else
-            undo.files.insert(request.path, copy);
-    }
-    if (beforeReplacing) beforeReplacing(undo);
-    m_writer.replaceAll(requests);
-    return undo;
+    for (SafeWriter::Request &request : requests)
+        request.backUp = m_backUp;
+    return m_writer.replaceAll(requests, [&](const SafeWriter::Receipts &receipts) {
+        if (beforeReplacing) beforeReplacing(receipts);
+        refuseWhileRunning(); // it may have started meanwhile
+    });
 }
 
 QStringList PrefsWriter::notAsWritten(const MergeEngine::Plan &plan, const PrefsFile &file) const
@@ -150,32 +125,30 @@ QStringList PrefsWriter::notAsWritten(const MergeEngine::Plan &plan, const Prefs
     return labels;
 }
 
-void PrefsWriter::undo(const UndoInfo &info)
+void PrefsWriter::undo(const SafeWriter::Receipts &replaced)
 {
     refuseWhileRunning();
     const QString label = QStringLiteral("before undo");
-    std::vector<Subscription> needed;
-    needed.push_back(m_writer.keep(info.prefs));
-    QList<SafeWriter::Request> requests{
-        {m_prefs, m_writer.contents(m_prefs), healthyBackup(info.prefs), label}};
+    const auto needed = m_writer.keep(replaced);
+    QList<SafeWriter::Request> requests;
     QStringList made;
-    for (auto file = info.files.begin(); file != info.files.end(); ++file) {
-        const auto now = m_writer.contents(file.key());
-        if (*file) {
-            needed.push_back(m_writer.keep(**file));
-            requests << SafeWriter::Request{file.key(), now, m_mac.files.read(**file), label};
-        } else if (now) {
-            made << file.key();
-        }
+    for (const auto &[path, backup] : replaced) {
+        const auto now = m_writer.contents(path);
+        if (backup)
+            requests.append({path, now,
+                             path == m_prefs ? healthyBackup(*backup) : m_mac.files.read(*backup),
+                             label});
+        else if (now)
+            made << path;
     }
 
     QMap<QString, QString> aside;
     try {
         for (const QString &path : made)
             aside.insert(path, m_writer.putAside(path, label));
-        replace(std::move(requests), {});
+        replace(std::move(requests));
     } catch (const Failure &failure) {
-        QList<SafeWriter::Receipt> left;
+        SafeWriter::Receipts left;
         for (auto file = aside.begin(); file != aside.end(); ++file) {
             try {
                 m_mac.files.move(*file, file.key());
@@ -192,7 +165,7 @@ void PrefsWriter::restore(const QString &backup, const QString &backupLabel)
 {
     refuseWhileRunning();
     const Subscription needed = m_writer.keep(backup);
-    replace({{m_prefs, m_writer.contents(m_prefs), healthyBackup(backup), backupLabel}}, {});
+    replace({{m_prefs, m_writer.contents(m_prefs), healthyBackup(backup), backupLabel}});
 }
 
 QByteArray PrefsWriter::healthyBackup(const QString &path) const

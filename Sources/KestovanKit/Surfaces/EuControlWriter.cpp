@@ -18,9 +18,9 @@ void refuseOtherPlaces(const QList<Change> &changes)
 
 } // namespace
 
-QList<SafeWriter::Receipt> write(const AnyThread &mac, SafeWriter &writer,
-                                 const QList<Change> &changes, const Paths &paths,
-                                 const QString &backupLabel, const SafeWriter::BackUp &backUp)
+SafeWriter::Receipts write(const AnyThread &mac, SafeWriter &writer, const QList<Change> &changes,
+                           const Paths &paths, const QString &backupLabel,
+                           const SafeWriter::BackUp &backUp)
 {
     if (paths.configuration == Paths::standard(mac.places).configuration &&
         isRunning(mac.workspace))

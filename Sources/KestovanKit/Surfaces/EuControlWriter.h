@@ -8,8 +8,8 @@ namespace EuControl {
 
 // Writes all the changes or none, and gives what undoes them, one for each file. Refuses
 // EuControl's own files while it runs, and names that lead out of its folders. Throws Failure.
-QList<SafeWriter::Receipt> write(const AnyThread &mac, SafeWriter &writer,
-                                 const QList<Change> &changes, const Paths &paths,
-                                 const QString &backupLabel, const SafeWriter::BackUp &backUp = {});
+SafeWriter::Receipts write(const AnyThread &mac, SafeWriter &writer, const QList<Change> &changes,
+                           const Paths &paths, const QString &backupLabel,
+                           const SafeWriter::BackUp &backUp = {});
 
 } // namespace EuControl

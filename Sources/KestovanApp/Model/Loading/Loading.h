@@ -93,7 +93,7 @@ public:
 private:
     struct Last {
         QString file;
-        UndoInfo replaced;
+        SafeWriter::Receipts replaced;
         std::optional<Before> before;
         std::optional<QString> loaded; // the profile that was there before
     };

@@ -97,16 +97,15 @@ QString Loading::backupLabel(const QString &reason) const
 QCoro::Task<QStringList> Loading::writePlan(MergeEngine::Plan plan, QString profile,
                                             std::optional<Before> before)
 {
-    const auto undo = std::make_shared<std::optional<UndoInfo>>();
+    const auto undo = std::make_shared<SafeWriter::Receipts>();
     const auto remember = [&, path = m_prefs.path()] {
-        std::optional<Last> last;
-        if (*undo) last = Last{path, **undo, before, m_common.settings.lastLoadedProfile.value()};
-        setLast(last);
+        setLast(Last{path, *undo, before, m_common.settings.lastLoadedProfile.value()});
     };
     try {
         co_await m_prefs.write([writer = prefsWriter(), plan, file = m_prefs.now()->file,
                                 label = backupLabel("before loading " + profile), undo]() mutable {
-            writer.write(plan, *file, label, {}, [undo](const UndoInfo &info) { *undo = info; });
+            writer.write(plan, *file, label, {},
+                         [undo](const SafeWriter::Receipts &receipts) { *undo = receipts; });
         });
     } catch (const ReplaceError &error) {
         if (!error.asBefore) remember(); // an undo can still put it right
@@ -135,12 +134,7 @@ void Loading::queueForWindow(const WindowQueue &more, const std::optional<QSet<Q
 
 void Loading::setLast(std::optional<Last> last)
 {
-    m_keptBackups.clear();
-    if (last) {
-        m_keptBackups.push_back(m_common.writer.keep(last->replaced.prefs));
-        for (const auto &copy : last->replaced.files)
-            if (copy) m_keptBackups.push_back(m_common.writer.keep(*copy));
-    }
+    m_keptBackups = m_common.writer.keep(last ? last->replaced : SafeWriter::Receipts());
     m_last = std::move(last);
 }
 

@@ -95,11 +95,9 @@ QCoro::Task<std::shared_ptr<void>> Surfaces::closeEuControl(QString label)
     co_return closed;
 }
 
-void Surfaces::setUndo(const Receipts &receipts)
+void Surfaces::setUndo(const SafeWriter::Receipts &receipts)
 {
-    m_keptBackups.clear();
-    for (const SafeWriter::Receipt &receipt : receipts)
-        if (receipt.backup) m_keptBackups.push_back(m_common.writer.keep(*receipt.backup));
+    m_keptBackups = m_common.writer.keep(receipts);
     m_undo = receipts;
 }
 
@@ -161,7 +159,7 @@ QCoro::Task<Outcome> Surfaces::undoEuControlLoad()
     const qsizetype count = m_undo.value().size();
     QString problem;
     try {
-        for (Receipts left = m_undo; !left.isEmpty(); setUndo(left))
+        for (SafeWriter::Receipts left = m_undo; !left.isEmpty(); setUndo(left))
             m_common.writer.putBack(left.takeFirst(), "EuControl · before undo");
     } catch (const Failure &failure) {
         problem = failure.text();

@@ -40,18 +40,17 @@ public:
     QCoro::Task<Outcome> sendKnobMapsToEuControl(QList<KnobMap> maps);
 
 private:
-    using Receipts = QList<SafeWriter::Receipt>;
     std::optional<EuControlSettings> euControlNow() const; // throws Failure
     QCoro::Task<Outcome> writeEuControl(Profile profile, QList<EuControl::Part> parts);
 
     QCoro::Task<std::shared_ptr<void>> closeEuControl(QString label);
-    void setUndo(const Receipts &receipts);
+    void setUndo(const SafeWriter::Receipts &receipts);
 
     Common &m_common;
     Library &m_library;
     EuControlPause m_pause;
     QProperty<std::optional<EuControlSettings>> m_euControl;
-    QProperty<Receipts> m_undo; // of the last load
+    QProperty<SafeWriter::Receipts> m_undo; // of the last load
     std::vector<Subscription> m_keptBackups;
     Subscription m_ended;
     QObject m_following;
