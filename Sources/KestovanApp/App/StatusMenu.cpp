@@ -22,14 +22,6 @@ bool isRoom(const std::optional<QString> &name)
     return name && sameIgnoringCase(*name, ProfilePlaces::roomName);
 }
 
-// Pro Tools holds other preferences than the profile, and that isn't settled yet.
-bool hasOpenDifferences(const AppModel &model)
-{
-    const auto watched = model.current.watched();
-    return model.proTools.now().running && watched && !watched->created && watched->askAtQuit &&
-           !watched->manualChangesDone && model.current.differences().size() > 0;
-}
-
 QList<Action> switchQuestion(AppModel &model)
 {
     const auto followed = model.sessions.now();
@@ -72,7 +64,11 @@ QList<Action> prefsQuestions(AppModel &model)
     const QString name = watched ? quoted(watched->profile.name) : QString();
     const Action view = answer("View Changes…", PrefsAnswer::ViewChanges);
     const Action notNow = answer("Not Now", PrefsAnswer::NotNow);
-    if (const int count = model.current.choice()) {
+    const auto [open, count] = model.current.openPrefs();
+    switch (open) {
+    case OpenPrefs::Nothing:
+        return {};
+    case OpenPrefs::Choice: {
         QList<Action> actions{divider,
                               heading(counted(count, "preference") +
                                       (count == 1 ? " doesn't match " : " don't match ") + name),
@@ -82,19 +78,21 @@ QList<Action> prefsQuestions(AppModel &model)
                               PrefsAnswer::Update);
         return actions << view << notNow;
     }
-    if (const Waiting waiting = model.loading.waiting(); waiting.load || waiting.restart)
-        return waitingLoad(model, waiting);
-    if (model.proTools.now().running && watched && watched->manualChangesDone)
+    case OpenPrefs::Waiting:
+        return waitingLoad(model, model.loading.waiting());
+    case OpenPrefs::DoneByHand:
         return {divider, heading("Changes made by hand - checked again when Pro Tools quits"),
                 view};
-    if (!hasOpenDifferences(model)) return {};
-    const int count = model.current.differences().size();
-    return {divider,
+    case OpenPrefs::Changed:
+        return {
+            divider,
             heading(counted(count, "preference") + (count == 1 ? " has changed" : " have changed")),
             answer("Restart Pro Tools & Load", PrefsAnswer::Restart),
             answer("Load When Pro Tools Quits", PrefsAnswer::AtQuit),
             view,
             notNow};
+    }
+    return {};
 }
 
 QList<Action> questions(AppModel &model)
@@ -235,12 +233,12 @@ MenuBarState menuBarState(const AppModel &model)
 {
     const auto followed = model.sessions.now();
     const bool follows = model.settings.watchSessions.value();
+    const auto open = model.current.openPrefs().what;
     if (model.messages.pendingQuestion() || (followed && followed->question) ||
-        model.current.choice() || (follows && !model.proTools.accessibilityOK()))
+        open == OpenPrefs::Choice || (follows && !model.proTools.accessibilityOK()))
         return MenuBarState::Attention;
-    const Waiting waiting = model.loading.waiting();
-    if (waiting.load || waiting.restart) return MenuBarState::Waiting;
-    if (follows && hasOpenDifferences(model)) return MenuBarState::Attention;
+    if (open == OpenPrefs::Waiting) return MenuBarState::Waiting;
+    if (follows && open == OpenPrefs::Changed) return MenuBarState::Attention;
     return !follows || isRoom(model.signedIn.now().current) ? MenuBarState::Idle
                                                             : MenuBarState::Normal;
 }

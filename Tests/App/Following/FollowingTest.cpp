@@ -205,7 +205,7 @@ private Q_SLOTS:
         desk.studio.await(desk.model->current.applyCurrentProfile());
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
         QVERIFY(!desk.menu().contains(choice));
-        QVERIFY(!desk.model->current.prefsAttention());
+        QVERIFY(desk.model->current.openPrefs().isSettled());
         QCOMPARE(menuBarState(*desk.model), MenuBarState::Normal);
         desk.model->undo();
         desk.pass(10s);

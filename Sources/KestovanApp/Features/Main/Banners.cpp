@@ -55,13 +55,13 @@ Notice waitingLoad(AppModel &model, const Waiting &waiting)
     return notice;
 }
 
-Notice pendingPrefs(AppModel &model)
+Notice pendingPrefs(AppModel &model, const OpenPrefs &open)
 {
-    const Waiting waiting = model.loading.waiting();
+    const int count = open.count;
     const auto watched = model.current.watched();
     const QString name = watched ? quoted(watched->profile.name) : QString();
     const Action notNow = answer(model, "Not Now", PrefsAnswer::NotNow);
-    if (const int count = model.current.choice()) {
+    if (open.what == OpenPrefs::Choice) {
         Notice notice{counted(count, "preference") + (count == 1 ? " doesn't" : " don't") +
                           " match " + name + ".",
                       "clock.arrow.circlepath",
@@ -75,8 +75,8 @@ Notice pendingPrefs(AppModel &model)
             "Put Pro Tools' preferences back to " + name + " (a backup is made first)", true);
         return notice;
     }
-    if (waiting.load || waiting.restart) return waitingLoad(model, waiting);
-    const int count = model.current.differences().size(), extra = extraListedDifferences(model);
+    if (open.what == OpenPrefs::Waiting) return waitingLoad(model, model.loading.waiting());
+    const int extra = extraListedDifferences(model);
     const QString them = count == 1 ? "it" : "them";
     QString text = counted(count, "preference") + " changed from " + name +
                    ". Restart Pro Tools to load " + them + ", or make " + them + " by hand.";
@@ -152,7 +152,8 @@ QList<Part> mainBanners(AppModel &model)
     };
     if (const auto followed = model.sessions.now(); followed && followed->question)
         add(switchProfile(model, *followed->question), "switch");
-    if (model.current.prefsAttention()) add(pendingPrefs(model), "pending");
+    if (const OpenPrefs open = model.current.openPrefs(); !open.isSettled())
+        add(pendingPrefs(model, open), "pending");
     const auto selected = model.library.selectedProfile();
     const auto update = updateBanner(model.updates);
     if (!selected) return update ? banners << Part(*update, "update") : banners;

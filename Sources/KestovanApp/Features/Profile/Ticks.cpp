@@ -29,6 +29,6 @@ void tickPreference(AppModel &model, const QString &label, bool on)
 bool bannerOwnsSelection(const AppModel &model)
 {
     const auto watched = model.current.watched();
-    return watched && model.current.prefsAttention() &&
+    return watched && !model.current.openPrefs().isSettled() &&
            model.library.selectedFile() == watched->profile.file;
 }

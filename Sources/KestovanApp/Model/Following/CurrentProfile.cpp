@@ -45,6 +45,7 @@ bool CurrentProfile::hasKey() const
     return watched && m_signedIn.hasKey(watched->profile.name);
 }
 
+// Preferences that the choice after a quit is about; what was loaded since is settled.
 int CurrentProfile::choice() const
 {
     const auto watched = m_watched.value();
@@ -56,13 +57,16 @@ int CurrentProfile::choice() const
     return std::min(watched->choice, int(differences().size() + surfaces));
 }
 
-bool CurrentProfile::prefsAttention() const
+OpenPrefs CurrentProfile::openPrefs() const
 {
-    const auto watched = m_watched.value();
+    if (const int count = choice()) return {OpenPrefs::Choice, count};
     const Waiting waiting = m_loading.waiting();
-    if (choice() || waiting.load || waiting.restart) return true;
-    return watched && m_common.proTools.now().running && !watched->created &&
-           !watched->manualChangesDone && watched->askAtQuit && differences().size() > 0;
+    if (waiting.load || waiting.restart) return {OpenPrefs::Waiting};
+    const auto watched = m_watched.value();
+    if (!watched || !m_common.proTools.now().running) return {};
+    if (watched->manualChangesDone) return {OpenPrefs::DoneByHand};
+    const int count = watched->askAtQuit ? differences().size() : 0;
+    return {count ? OpenPrefs::Changed : OpenPrefs::Nothing, count};
 }
 
 void CurrentProfile::arrangeFinder(const QString &file, bool quiet)

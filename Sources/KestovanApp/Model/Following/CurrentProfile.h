@@ -7,6 +7,19 @@
 
 enum class Finder { Arrange, Leave };
 
+// What is open about preferences; the first that holds.
+struct OpenPrefs {
+    enum What {
+        Nothing,
+        Choice,     // after a quit: the profile's, or those of Pro Tools
+        Waiting,    // a load, or a restart
+        DoneByHand, // settled until Pro Tools quits
+        Changed     // while Pro Tools runs: load them?
+    } what = Nothing;
+    int count = 0; // of preferences to choose or load
+    bool isSettled() const { return what == Nothing || what == DoneByHand; }
+};
+
 // The profile one works as, watched against Pro Tools.
 class CurrentProfile {
 public:
@@ -18,10 +31,7 @@ public:
     bool isWatched(const ProfileRef &profile) const;
     QStringList differences() const; // labels, of the watched profile
     bool hasKey() const;             // its person may keep changes in it
-    // Preferences that the choice after a quit is about; what was loaded since is settled.
-    int choice() const;
-    // The person is to know, or to decide, about preferences.
-    bool prefsAttention() const;
+    OpenPrefs openPrefs() const;
 
     // Its Finder windows come with another profile.
     void make(const std::optional<ProfileRef> &profile, Finder finder = Finder::Arrange);
@@ -49,6 +59,7 @@ public:
 private:
     void change(const std::function<void(Watched &)> &change);
     std::optional<StoredProfile> watchedProfile() const;
+    int choice() const;
     std::optional<LoadRequest> watchedLoad() const;
     void arrangeFinder(const QString &file, bool quiet = true);
     QCoro::Task<> alreadyLoaded(StoredProfile profile, LiveCounts live);
