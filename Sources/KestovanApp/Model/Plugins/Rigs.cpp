@@ -82,20 +82,13 @@ void Rigs::reloadCatalog()
 
 void Rigs::refreshRig(bool force)
 {
-    m_refreshWanted = m_refreshWanted.value_or(false) || force;
-    if (!m_refreshing)
-        m_common.messages.start(m_scope, refreshing(), "Couldn't read this Mac's plug-ins");
+    m_force |= force;
+    m_common.messages.start(m_scope, m_refreshing.run(), "Couldn't read this Mac's plug-ins");
 }
 
-QCoro::Task<> Rigs::refreshing()
+QCoro::Task<> Rigs::refresh()
 {
-    const Running running(m_refreshing);
-    while (const auto force = std::exchange(m_refreshWanted, {}))
-        co_await refreshOnce(*force);
-}
-
-QCoro::Task<> Rigs::refreshOnce(bool force)
-{
+    bool force = std::exchange(m_force, false);
     Mac &mac = m_common.mac;
     const RigReading::ThisRig about{m_common.settings.rigID(), m_common.settings.rigName(),
                                     now().uadEnabled, UADSaved::read(mac)};
@@ -118,7 +111,7 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
     });
     if (rig) co_await tabulate(); // the server may take long
     // One that was asked for meanwhile knows better what to write, and where.
-    if (rig && !m_refreshWanted && !m_changingFolder) {
+    if (rig && !m_refreshing.isWanted() && !m_changingFolder) {
         const Running writing(m_writing);
         force |= std::exchange(m_unwritten, {}).value_or(false);
         try {
@@ -127,13 +120,13 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
                 [package = package(), rig, force]() mutable { package.write(*rig, force); });
         } catch (const RigsPackage::Taken &) {
             m_common.settings.renewRigID();
-            m_refreshWanted = true;
+            refreshRig(true);
         } catch (const Failure &failure) {
             problem = "Couldn't write this rig's file: " + failure.text();
             m_unwritten = force;
         }
-    } else if (rig && m_refreshWanted) {
-        m_refreshWanted = *m_refreshWanted || force;
+    } else if (rig && m_refreshing.isWanted()) {
+        m_force |= force;
     }
     if (!problem.isEmpty()) say(problem);
     reloadRigs();
@@ -141,26 +134,18 @@ QCoro::Task<> Rigs::refreshOnce(bool force)
 
 void Rigs::reloadRigs()
 {
-    m_reloadWanted = true;
-    if (!m_reloading) m_common.messages.start(m_scope, reloading(), "Couldn't read the rigs");
-}
-
-QCoro::Task<> Rigs::reloading()
-{
-    const Running running(m_reloading);
-    while (std::exchange(m_reloadWanted, false))
-        co_await reloadOnce();
+    m_common.messages.start(m_scope, m_reloading.run(), "Couldn't read the rigs");
 }
 
 QCoro::Task<Outcome> Rigs::reloaded()
 {
     reloadRigs();
-    while (m_reloading)
+    while (m_reloading.isRunning())
         co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
     co_return Outcome{m_reloadProblem.isEmpty(), m_reloadProblem};
 }
 
-QCoro::Task<> Rigs::reloadOnce()
+QCoro::Task<> Rigs::reload()
 {
     Mac &mac = m_common.mac;
     const QString read = folder(), rig = m_common.settings.rigID();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/OnceMore.h"
 #include "KestovanApp/Model/Plugins/RigReading.h"
 #include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
 
@@ -34,7 +35,6 @@ public:
 
     void startRigTracking();
     void windowShown();
-    // Both: asked while one runs, one more follows.
     void reloadRigs();
     void refreshRig(bool force);
     QCoro::Task<Outcome> reloaded(); // once they are read anew
@@ -63,10 +63,8 @@ private:
     RigsPackage package() const { return RigsPackage::in(m_common.mac, folder()); }
 
     void watchPlugins();
-    QCoro::Task<> refreshing();
-    QCoro::Task<> refreshOnce(bool force);
-    QCoro::Task<> reloading();
-    QCoro::Task<> reloadOnce();
+    QCoro::Task<> refresh();
+    QCoro::Task<> reload();
     QCoro::Task<> tabulate();
     QCoro::Task<> settingReference(std::optional<QString> id);
 
@@ -86,14 +84,14 @@ private:
     Library &m_library;
     ProToolsPrefs &m_prefs;
     QProperty<RigsState> m_now;
-    bool m_refreshing = false, m_reloading = false, m_reloadWanted = false;
-    bool m_undoing = false;              // a move: the log is read before it is asked
-    bool m_writing = false;              // this rig's file
-    bool m_changingFolder = false;       // nothing is written into the old one any more
-    QString m_reloadProblem;             // of the last time
-    std::optional<bool> m_refreshWanted; // whether by force
-    std::optional<bool> m_unwritten;     // the same, for when the folder answers again
-    RigReading::InFolder m_inFolder;     // as last read
+    OnceMore m_refreshing{[this] { return refresh(); }}, m_reloading{[this] { return reload(); }};
+    bool m_force = false;            // the next refresh
+    bool m_undoing = false;          // a move: the log is read before it is asked
+    bool m_writing = false;          // this rig's file
+    bool m_changingFolder = false;   // nothing is written into the old one any more
+    QString m_reloadProblem;         // of the last time
+    std::optional<bool> m_unwritten; // whether by force, for when the folder answers again
+    RigReading::InFolder m_inFolder; // as last read
     const std::unique_ptr<FileWatcher> m_pluginWatcher, m_rigsWatcher, m_uadWatcher;
     const Subscription m_reachable;
     Scope m_scope;

@@ -57,21 +57,7 @@ ProfileCopies::Pair ProfileCopies::compared(const FileOps &files, const StoredPr
 
 void ProfileCopies::check()
 {
-    m_again = true;
-    if (m_checking) return;
-    m_checking = true;
-    m_common.messages.start(m_scope, checkWhenQuiet(), "Couldn't compare the copies of profiles");
-}
-
-QCoro::Task<> ProfileCopies::checkWhenQuiet()
-{
-    const Subscription ended([this, alive = m_scope.alive()] {
-        if (!alive.expired()) m_checking = false;
-    });
-    while (std::exchange(m_again, false)) {
-        co_await m_common.messages.idle(m_scope);
-        co_await checkNow();
-    }
+    m_common.messages.start(m_scope, m_checking.run(), "Couldn't compare the copies of profiles");
 }
 
 // By what is listed; whoever is asked about a pair reads it anew.
@@ -97,8 +83,9 @@ QCoro::Task<QList<ProfileCopies::Listed>> ProfileCopies::differing()
     co_return differing;
 }
 
-QCoro::Task<> ProfileCopies::checkNow()
+QCoro::Task<> ProfileCopies::checkWhenQuiet()
 {
+    co_await m_common.messages.idle(m_scope);
     QStringList locked;
     for (const Listed &pair : co_await differing()) {
         if (notNow().contains(pair.key)) continue;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KestovanApp/Model/Base/Gate.h"
+#include "KestovanApp/Model/Base/OnceMore.h"
 #include "KestovanApp/Model/Profiles/CopyQuestion.h"
 #include "KestovanApp/Model/Profiles/Library.h"
 #include "KestovanApp/Model/Profiles/PortableLoader.h"
@@ -28,7 +28,6 @@ private:
     static Pair compared(const FileOps &files, const StoredProfile &ours,
                          const StoredProfile &other);
     QCoro::Task<> checkWhenQuiet();
-    QCoro::Task<> checkNow();
     struct Listed {
         ProfileRef ours;
         QString other, key;
@@ -47,6 +46,6 @@ private:
     SignedIn &m_signedIn;
     Library &m_library;
     const PortableLoader m_loader;
-    bool m_checking = false, m_again = false;
+    OnceMore m_checking{[this] { return checkWhenQuiet(); }};
     Scope m_scope;
 };
