@@ -6,11 +6,10 @@
 #include "KestovanKit/Base/TextRules.h"
 
 CurrentProfile::CurrentProfile(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
-                               ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
-                               FinderWindows &finder, Changes &changes, Capture &capture,
-                               Loading &loading)
+                               ProToolsPrefs &prefs, Surfaces &surfaces, FinderWindows &finder,
+                               Changes &changes, Capture &capture, Loading &loading)
     : m_common(common), m_signedIn(signedIn), m_library(library), m_drives(drives), m_prefs(prefs),
-      m_live(live), m_surfaces(surfaces), m_finder(finder), m_changes(changes), m_capture(capture),
+      m_surfaces(surfaces), m_finder(finder), m_changes(changes), m_capture(capture),
       m_loading(loading)
 {
 }

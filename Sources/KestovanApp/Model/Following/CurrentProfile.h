@@ -24,8 +24,8 @@ struct OpenPrefs {
 class CurrentProfile {
 public:
     CurrentProfile(Common &common, SignedIn &signedIn, Library &library, Drives &drives,
-                   ProToolsPrefs &prefs, LiveSettings &live, Surfaces &surfaces,
-                   FinderWindows &finder, Changes &changes, Capture &capture, Loading &loading);
+                   ProToolsPrefs &prefs, Surfaces &surfaces, FinderWindows &finder,
+                   Changes &changes, Capture &capture, Loading &loading);
 
     std::optional<Watched> watched() const { return m_watched; }
     bool isWatched(const ProfileRef &profile) const;
@@ -72,7 +72,6 @@ private:
     Library &m_library;
     Drives &m_drives;
     ProToolsPrefs &m_prefs;
-    LiveSettings &m_live;
     Surfaces &m_surfaces;
     FinderWindows &m_finder;
     Changes &m_changes;

@@ -90,13 +90,6 @@ QCoro::Task<Saved> Capture::update(StoredProfile into, std::optional<QSet<QStrin
     co_return co_await m_library.edit(into, change, allowed);
 }
 
-bool Capture::tellLocked(const ProfileRef &profile)
-{
-    const auto why = m_signedIn.locked(profile);
-    if (why) m_common.messages.showError(quoted(profile.name) + " is locked", *why);
-    return why.has_value();
-}
-
 bool Capture::tellSaved(const Saved &saved)
 {
     if (!savedOrTold(m_common.messages, saved, "update")) return false;
@@ -118,13 +111,13 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QSt
 
 QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked)
 {
-    if (tellLocked(profile.ref())) co_return;
+    if (!m_signedIn.unlockedOrTold(profile.ref())) co_return;
     const int count = int(ticked.size());
     const Answer answer = co_await m_common.messages.ask(
         m_scope,
         Questions::updateProfile(profile.profile.name, count, m_common.proTools.now().running));
     const Questions::Update what = Questions::updateProfileAnswer(answer, count);
-    if (what == Questions::Update::Cancel || tellLocked(profile.ref())) co_return;
+    if (what == Questions::Update::Cancel || !m_signedIn.unlockedOrTold(profile.ref())) co_return;
 
     std::optional<QSet<QString>> only;
     if (what == Questions::Update::Ticked)

@@ -45,7 +45,6 @@ public:
 private:
     QCoro::Task<Saved> update(StoredProfile into, std::optional<QSet<QString>> only,
                               std::optional<Held> from, Allowed allowed);
-    bool tellLocked(const ProfileRef &profile);
     void tellMissing(const Held &saved);
     Question updateForVersion(const StoredProfile &profile, const QString &version) const;
 

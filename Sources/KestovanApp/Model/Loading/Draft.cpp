@@ -19,16 +19,9 @@ std::optional<Profile> Draft::shownProfile() const
     return selected ? std::optional(selected->profile) : std::nullopt;
 }
 
-bool Draft::mayChange(const StoredProfile &profile)
-{
-    const auto why = m_signedIn.locked(profile.ref());
-    if (why) m_common.messages.showError(quoted(profile.profile.name) + " is locked", *why);
-    return !why;
-}
-
 void Draft::beginEditing(const StoredProfile &profile)
 {
-    if (m_editing.value() || !mayChange(profile)) return;
+    if (m_editing.value() || !m_signedIn.unlockedOrTold(profile.ref())) return;
     m_hold = m_library.hold(profile.file);
     m_editing = Editing{profile, profile.profile};
 }
@@ -92,7 +85,7 @@ QCoro::Task<bool> Draft::saveDraft()
 {
     const auto editing = m_editing.value();
     if (!editing) co_return true;
-    if (!mayChange(editing->base)) co_return false;
+    if (!m_signedIn.unlockedOrTold(editing->base.ref())) co_return false;
     const qsizetype count = draftChanges().size();
     if (!count) {
         cancelEditing();

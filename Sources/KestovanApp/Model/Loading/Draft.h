@@ -29,7 +29,6 @@ public:
                                         std::optional<Recall> choice);
 
 private:
-    bool mayChange(const StoredProfile &profile);
     QCoro::Task<QString> useLive(Profile profile); // for the status
     QCoro::Task<> useNow(StoredProfile saved, bool live, QString status);
 

@@ -38,6 +38,13 @@ bool SignedIn::isUnlocked(const ProfileRef &profile) const
     return unlockedByName(profile.name) && !ProfilePlaces::isRoom(m_common.mac, profile.file);
 }
 
+bool SignedIn::unlockedOrTold(const ProfileRef &profile)
+{
+    const auto why = locked(profile);
+    if (why) m_common.messages.showError("“" + profile.name + "” is locked", *why);
+    return !why;
+}
+
 std::optional<QString> SignedIn::locked(const ProfileRef &profile, const QString &verb) const
 {
     if (isUnlocked(profile)) return {};

@@ -21,6 +21,7 @@ public:
     std::optional<QString> locked(const ProfileRef &profile,
                                   const QString &verb = QStringLiteral("changed")) const;
     bool isUnlocked(const ProfileRef &profile) const;
+    bool unlockedOrTold(const ProfileRef &profile); // the person is told why not
 
     bool hasKey(const QString &name) const;
 
