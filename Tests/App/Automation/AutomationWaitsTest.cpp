@@ -118,7 +118,8 @@ private Q_SLOTS:
         QCOMPARE(desk.app->signedIn.now().current, "Chloe - Mixing");
         if (answer == 1) desk.studio.proTools.quit();
         const Profile chloe = ProfileFile::read(desk.studio.files, file);
-        desk.studio.runUntil([&] { return !desk.app->prefs.compare()->differences(chloe).size(); });
+        desk.studio.runUntil(
+            [&] { return !desk.app->prefs.compare()->changedByLoad(chloe).size(); });
         // Passive, Kestovan doesn't know which session to open again.
         const bool reopens = answer == 0 && follows;
         if (reopens) desk.studio.runUntil([&] { return bool(desk.app->proTools.now().session); });

@@ -21,7 +21,7 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.get(desk.prefs), before);
         QVERIFY(!loading.canUndo());
         // What was undone differs again.
-        QCOMPARE(desk.model.prefs.compare()->differences(desk.anna().profile).size(), 1);
+        QCOMPARE(desk.model.prefs.compare()->changedByLoad(desk.anna().profile).size(), 1);
     }
 
     void anotherFileMayLieWhereNothingAnswers()
@@ -219,7 +219,7 @@ private Q_SLOTS:
         desk.model.prefs.shownInWindow(
             {{desk.toggle.label, desk.toggle.valueName(desk.wanted).value()}});
         desk.model.prefs.reload();
-        QCOMPARE(desk.model.prefs.compare()->differences(desk.anna().profile).size(), 0);
+        QCOMPARE(desk.model.prefs.compare()->changedByLoad(desk.anna().profile).size(), 0);
         desk.model.signedIn.become("Anna");
         desk.studio.await(desk.model.current.applyCurrentProfile());
         QCOMPARE(desk.model.prefs.windowQueue(),

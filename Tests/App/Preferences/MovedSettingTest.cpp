@@ -52,7 +52,7 @@ private Q_SLOTS:
         studio.proTools.hold(place, off);
         studio.await(studio.proTools.writePreferences());
         desk.model->prefs.reload();
-        QCOMPARE(desk.model->prefs.compare()->differences(anna.profile).size(), 1);
+        QCOMPARE(desk.model->prefs.compare()->changedByLoad(anna.profile).size(), 1);
         studio.await(desk.model->loading.requestApply({.source = anna.ref(), .count = 1}));
         desk.pass(60s);
         QCOMPARE(desk.takeAsked(), QStringList{"Restart Pro Tools to load “Anna”?"});

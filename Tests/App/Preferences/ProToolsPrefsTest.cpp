@@ -19,25 +19,25 @@ private Q_SLOTS:
         const Profile anna = desk.captured("Anna");
         const Setting setting = desk.toggle();
         QVERIFY(!setting.label.isEmpty());
-        QCOMPARE(desk.prefs.compare()->differences(anna).size(), 0);
+        QCOMPARE(desk.prefs.compare()->changedByLoad(anna).size(), 0);
 
         const QStringList before = anna.settings[setting.label].spans;
         desk.change(setting.label, otherValue(setting, before));
         const auto now = desk.prefs.compare();
         QVERIFY(now->differs(setting, anna));
         QVERIFY(now->currentValue(setting) != now->savedValue(setting, anna));
-        QCOMPARE(now->differences(anna), QStringList{setting.label});
+        QCOMPARE(now->changedByLoad(anna), QStringList{setting.label});
         QCOMPARE(desk.prefs.suggestedTicks(anna), QSet<QString>{setting.label});
 
         desk.settings.recallDefaults.set({{setting.label, Recall::Stored}});
-        QCOMPARE(desk.prefs.compare()->differences(anna).size(), 0);
+        QCOMPARE(desk.prefs.compare()->changedByLoad(anna).size(), 0);
         QVERIFY(desk.prefs.suggestedTicks(anna).isEmpty());
         Profile own = anna;
         own.recall = {{setting.label, Recall::Recall}};
-        QCOMPARE(desk.prefs.compare()->differences(own).size(), 1);
+        QCOMPARE(desk.prefs.compare()->changedByLoad(own).size(), 1);
         Profile room = anna;
         room.name = "room default"; // holds nothing back
-        QCOMPARE(desk.prefs.compare()->differences(room).size(), 1);
+        QCOMPARE(desk.prefs.compare()->changedByLoad(room).size(), 1);
     }
 
     // A view that shows them isn't drawn again when nothing changed.
@@ -69,7 +69,7 @@ private Q_SLOTS:
             desk.prefs.reload();
             QVERIFY(desk.prefs.now()->error);
             QVERIFY(desk.prefs.differing(anna).isEmpty()); // its texts are still there
-            QCOMPARE(desk.prefs.compare()->differences(desk.captured("Anna")).size(), 0);
+            QCOMPARE(desk.prefs.compare()->changedByLoad(desk.captured("Anna")).size(), 0);
         }
     }
 

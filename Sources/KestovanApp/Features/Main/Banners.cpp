@@ -141,7 +141,7 @@ int extraListedDifferences(const AppModel &model)
     if (!selected || !watched || selected->file != watched->profile.file) return 0;
     const Profile shown = model.draft.shownProfile().value_or(selected->profile);
     return std::max<qsizetype>(0, model.prefs.suggestedTicks(shown).size() -
-                                      model.prefs.differences(selected->profile).size());
+                                      model.prefs.changedByLoad(selected->profile).size());
 }
 
 QList<Part> mainBanners(AppModel &model)

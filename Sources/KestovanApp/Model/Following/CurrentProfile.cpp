@@ -31,7 +31,7 @@ bool CurrentProfile::isWatched(const ProfileRef &profile) const
     return watched && watched->profile.file == profile.file;
 }
 
-QStringList CurrentProfile::differences() const
+QStringList CurrentProfile::changedByLoad() const
 {
     const auto watched = m_watched.value();
     const auto profile = watchedProfile();
@@ -53,7 +53,7 @@ int CurrentProfile::choice() const
     const auto &eucon = profile->profile.eucon;
     const qsizetype surfaces =
         eucon ? EuControl::changes(*eucon, m_surfaces.euControl()).size() : 0;
-    return std::min(watched->choice, int(differences().size() + surfaces));
+    return std::min(watched->choice, int(changedByLoad().size() + surfaces));
 }
 
 OpenPrefs CurrentProfile::openPrefs() const
@@ -64,7 +64,7 @@ OpenPrefs CurrentProfile::openPrefs() const
     const auto watched = m_watched.value();
     if (!watched || !m_common.proTools.now().running) return {};
     if (watched->manualChangesDone) return {OpenPrefs::DoneByHand};
-    const int count = watched->askAtQuit ? differences().size() : 0;
+    const int count = watched->askAtQuit ? changedByLoad().size() : 0;
     return {count ? OpenPrefs::Changed : OpenPrefs::Nothing, count};
 }
 
@@ -93,7 +93,7 @@ int CurrentProfile::watchProfile(const StoredProfile &profile, Finder finder)
     m_watched = Watched{.profile = profile.ref()};
     m_loading.dropLoadsBut(profile.ref());
     m_prefs.reload();
-    return differences().size();
+    return changedByLoad().size();
 }
 
 void CurrentProfile::watchCreated(const StoredProfile &profile)
@@ -183,7 +183,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
     if (m_signedIn.now().current != name) co_return; // somebody else by now
     const int count = m_prefs.compare()->toLoad(stored->profile);
     // What was changed in Pro Tools since it started shows only once it quits.
-    const bool resets = !m_prefs.compare()->differences(stored->profile).size() &&
+    const bool resets = !m_prefs.compare()->changedByLoad(stored->profile).size() &&
                         m_library.isRoom(stored->file) && m_common.proTools.now().running;
     if (!count && !resets) {
         co_await alreadyLoaded(*stored, live);
@@ -269,7 +269,7 @@ std::optional<LoadRequest> CurrentProfile::watchedLoad() const
 {
     const auto profile = watchedProfile();
     if (!m_watched.value()) return {};
-    const int count = profile ? m_prefs.compare()->differences(profile->profile).size() : 0;
+    const int count = profile ? m_prefs.compare()->changedByLoad(profile->profile).size() : 0;
     return LoadRequest{.source = m_watched.value()->profile, .count = count};
 }
 

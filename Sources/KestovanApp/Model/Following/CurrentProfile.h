@@ -29,8 +29,8 @@ public:
 
     std::optional<Watched> watched() const { return m_watched; }
     bool isWatched(const ProfileRef &profile) const;
-    QStringList differences() const; // labels, of the watched profile
-    bool hasKey() const;             // its person may keep changes in it
+    QStringList changedByLoad() const; // labels, of the watched profile
+    bool hasKey() const;               // its person may keep changes in it
     OpenPrefs openPrefs() const;
 
     // Its Finder windows come with another profile.

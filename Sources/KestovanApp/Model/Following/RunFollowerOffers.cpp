@@ -53,7 +53,7 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
                               quoted(name));
     };
     if (changed.isEmpty()) {
-        if (const int left = m_prefs.compare()->differences(profile->profile).size())
+        if (const int left = m_prefs.compare()->changedByLoad(profile->profile).size())
             tell(counted(left, "preference"), left);
         else
             m_common.messages.say("Pro Tools matches " + quoted(name));

@@ -364,7 +364,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     const bool announced = m_announced && sameIgnoringCase(*m_announced, name);
     const auto watched = m_current.watched();
     const int count = announced && watched && watched->profile.file == profile.file
-                          ? m_current.differences().size()
+                          ? m_current.changedByLoad().size()
                           : m_current.watchProfile(profile);
     updateKey();
     m_announced = name;
@@ -412,7 +412,7 @@ void SessionFollower::sayFollowed(const OpenSession &session, const QString &fil
         QStringList parts;
         for (const auto &note : {report.live, report.session})
             if (note) parts << *note;
-        if (const int count = m_prefs.differences(profile->profile).size())
+        if (const int count = m_prefs.changedByLoad(profile->profile).size())
             parts << counted(count, "preference") + " changed";
         if (eucon) parts << "EuControl settings loaded";
         return session.name() + " → " + current + ": " +
@@ -439,7 +439,7 @@ void SessionFollower::tell(const OpenSession &session, const StoredProfile &prof
 QCoro::Task<> SessionFollower::askAboutPrefs(StoredProfile profile, int count, QStringList notes)
 {
     QStringList titles;
-    for (const QString &label : m_current.differences())
+    for (const QString &label : m_current.changedByLoad())
         titles << m_prefs.compare()->titleOf(label);
     if (const auto changed = changedList(titles)) notes.prepend(*changed);
     const auto answer = Questions::prefsChangedAnswer(

@@ -51,7 +51,7 @@ void Changes::proToolsEnded()
     for (Unkept &left : m_left) {
         const Profile &profile = left.profile.profile;
         if (!isThere(left.profile) || !m_account.people.last().works) continue;
-        const QStringList differing = m_prefs.compare()->differences(profile);
+        const QStringList differing = m_prefs.compare()->changedByLoad(profile);
         left.prefs.removeIf([&](const QString &label) { return !differing.contains(label); });
     }
     m_left.removeIf([](const Unkept &left) { return left.isEmpty(); });
@@ -163,7 +163,7 @@ QStringList Changes::open(const StoredProfile &profile) const
 {
     const auto by = m_prefs.compare();
     return m_open.of({by, profile}, [&] {
-        QStringList labels = by->differences(profile.profile);
+        QStringList labels = by->changedByLoad(profile.profile);
         labels.removeIf([&](const QString &label) { return isLeft(profile, label, true); });
         return labels;
     });
@@ -176,7 +176,7 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     if (!held) return found;
     found.held = *held;
     const PrefsSnapshot &now = *held->prefs;
-    const QStringList differing = m_prefs.compare()->differences(profile.profile);
+    const QStringList differing = m_prefs.compare()->changedByLoad(profile.profile);
     for (const QString &label : differing) {
         if (isLeft(profile, label, false)) continue;
         if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it

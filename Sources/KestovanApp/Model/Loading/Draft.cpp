@@ -121,7 +121,7 @@ QCoro::Task<> Draft::useNow(StoredProfile saved, bool live, QString status)
     if (live && (m_common.settings.autoApplyLive.value() || !m_common.proTools.now().running))
         m_common.messages.say(status + co_await useLive(saved.profile));
     m_prefs.reload();
-    const int count = m_prefs.compare()->differences(saved.profile).size();
+    const int count = m_prefs.compare()->changedByLoad(saved.profile).size();
     if (count) co_await m_loading.requestApply({.source = saved.ref(), .count = count});
 }
 

@@ -313,7 +313,7 @@ QList<MergeEngine::Change> Comparison::countedChanges(const MergeEngine::Plan &p
     return counted;
 }
 
-QStringList Comparison::differences(const Profile &profile) const
+QStringList Comparison::changedByLoad(const Profile &profile) const
 {
     const MergeEngine::Plan plan = profilePlan(profile);
     QStringList labels;

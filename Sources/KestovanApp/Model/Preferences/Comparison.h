@@ -70,7 +70,7 @@ public:
     int toLoad(const Profile &profile) const;
     // Of these, what is known to differ.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
-    QStringList differences(const Profile &profile) const; // labels of what a load would change
+    QStringList changedByLoad(const Profile &profile) const; // labels
     QString titleOf(const QString &label) const;
     // Of the labels that differ, those that a load would change.
     QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;

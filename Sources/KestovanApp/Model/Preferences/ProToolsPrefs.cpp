@@ -389,8 +389,8 @@ QSet<QString> ProToolsPrefs::suggestedTicks(const Profile &profile) const
     return compare()->suggestedTicks(profile, differing(profile));
 }
 
-QStringList ProToolsPrefs::differences(const Profile &profile) const
+QStringList ProToolsPrefs::changedByLoad(const Profile &profile) const
 {
     const auto by = compare();
-    return m_differences.of({by, profile}, [&] { return by->differences(profile); });
+    return m_changedByLoad.of({by, profile}, [&] { return by->changedByLoad(profile); });
 }

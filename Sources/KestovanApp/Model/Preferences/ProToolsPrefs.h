@@ -28,7 +28,7 @@ public:
     // Labels of what a profile holds otherwise, and of those that a load would change.
     QSet<QString> differing(const Profile &profile) const;
     QSet<QString> suggestedTicks(const Profile &profile) const;
-    QStringList differences(const Profile &profile) const; // labels of what a load would change
+    QStringList changedByLoad(const Profile &profile) const; // labels
     std::shared_ptr<const PluginCatalog::Catalog> pluginCatalog() const { return m_plugins; }
     QMap<QString, QString> pluginNames() const; // by id
 
@@ -117,7 +117,7 @@ private:
     };
     mutable Remembered<Names, QMap<QString, QString>> m_names;
     mutable Remembered<Comparison::Facts, std::shared_ptr<const Comparison>> m_comparison;
-    mutable Compared<Profile> m_differences;
+    mutable Compared<Profile> m_changedByLoad;
     mutable DifferingSettings m_differing;
     Scope m_scope;
 };
