@@ -81,7 +81,8 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
     }
 
     screen.busy = !state.busy.isEmpty();
-    if (screen.busy) screen.footer << Line{state.busy, Tone::Secondary};
+    if (screen.busy)
+        screen.footer << Line{.text = state.busy, .tone = Tone::Secondary, .aloud = Aloud::Always};
 
     if (!state.loadError.isEmpty()) {
         screen.lines << Line{"The loader's settings maps are missing: " + state.loadError,

@@ -1,10 +1,11 @@
+#include "Layout/Ears.h"
 #include "Layout/InStyle.h"
 #include "StudioPrograms/ProgramDesk.h"
 
 #include <QLineEdit>
 #include <QMenu>
 
-// The roads of a day, by somebody whose hands stay on the keyboard.
+// The roads of a day, by somebody who works by keys and by ear.
 class KeysTest : public QObject {
     Q_OBJECT
 
@@ -66,6 +67,13 @@ class KeysTest : public QObject {
                 pass(5s);
             }
         }
+        static bool hears(const QString &said)
+        {
+            const QStringList all = ears::take();
+            if (all.contains(said)) return true;
+            qWarning("can't hear %s in\n%s", qPrintable(said), qPrintable(all.join('\n')));
+            return false;
+        }
         bool comeTo(Window which)
         {
             model().showing.open(which); // the menu bar is the Mac's
@@ -91,6 +99,7 @@ private Q_SLOTS:
         QCOMPARE(model.library.selectedProfile()->profile.name, "Anna");
         QVERIFY(desk.use("Load Key Session…"));
         QVERIFY(desk.openFile({"Pro Tools", "Night Train", "Night Train.ptx"}));
+        QVERIFY(desk.hears("Alert: “Anna” can be changed - unlocked with “Night Train”"));
         desk.agree();
 
         QVERIFY(desk.use("Edit Profile"));
@@ -102,10 +111,22 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), "17");
         ::press(Qt::Key_Return);
         QCOMPARE(model.draft.draftChanges().size(), 1);
+        const QString length = "Basics › Edit Window Default Length, now 5 min, ";
+        QVERIFY(desk.hears(length + "set to 17, 1–1440 min, When Loading Load"));
         QVERIFY(desk.choose("Basics › Draw Grids in Edit Window"));
         QVERIFY(desk.use("Save Changes (1)"));
         desk.agree();
         QVERIFY(!model.draft.editing());
+        QVERIFY(desk.hears("Alert: Saved 1 change to “Anna” - make it the current profile to use "
+                           "it"));
+        QVERIFY(desk.goTo("Preferences"));
+        QVERIFY(desk.choose("Basics › Edit Window Default Length"));
+        for (const char *now : {"not ticked", "ticked"}) {
+            ears::take();
+            ::press(Qt::Key_Space);
+            const QString row = length + "saved 17 min, When Loading Load: ";
+            QCOMPARE(ears::take(), QStringList{row + now});
+        }
 
         const QString prefs = model.prefs.path();
         const QByteArray before = desk.get(prefs);
@@ -113,11 +134,14 @@ private Q_SLOTS:
         desk.agree();
         desk.pass(10s);
         QVERIFY(desk.get(prefs) != before);
+        QVERIFY(desk.hears("Alert: Loaded 3 preferences from “Anna”"));
 
         QVERIFY(desk.comeTo(Window::Plugins));
         QVERIFY(desk.goTo("Show"));
+        ears::take();
         ::press(Qt::Key_Right);
         ::press(Qt::Key_Right); // all of them
+        QCOMPARE(ears::take(), (QStringList{"Missing, Show", "All, Show"}));
         QString plugin;
         for (const RigPlugin &one : model.rigs.now().thisRig->plugins)
             if (one.kind == RigPlugin::Kind::Aax && !one.unused) plugin = one.name;
@@ -126,6 +150,12 @@ private Q_SLOTS:
         QVERIFY(desk.use("Move to Unused"));
         desk.agree();
         QCOMPARE(model.rigs.now().undoCount, 1);
+        QVERIFY(desk.hears("Alert: Moved 1 plug-in"));
+        QVERIFY(desk.goTo("Reference rig None"));
+        for (const auto key : {Qt::Key_Space, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
+            ::press(key);
+        desk.pass();
+        QVERIFY(desk.hears("Reference rig Edit Room"));
 
         QVERIFY(desk.comeTo(Window::Console));
         QVERIFY(desk.use("Choose a Session or Template…"));
@@ -135,14 +165,19 @@ private Q_SLOTS:
         QVERIFY(desk.goTo("Tracks"));
         QVERIFY(desk.choose("Hat"));
         ::press(Qt::Key_Space);
+        QVERIFY(desk.hears("Hat, on fader 5: selected"));
         QVERIFY(desk.goTo("Faders"));
         ::press(Qt::Key_End);
+        QVERIFY(desk.hears("Fader 48: empty"));
         ::press(Qt::Key_Return);
+        QVERIFY(desk.hears("Fader 48: Hat"));
         QVERIFY(console.changed());
         QVERIFY(desk.use("Save to Session"));
         desk.agree();
         desk.pass(5s);
         QVERIFY(!console.changed());
+        QVERIFY(desk.hears("Alert: Saved to Night Train. The original is backed up; Revert puts it "
+                           "back."));
     }
 };
 

@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/Button.h"
 
+#include "KestovanApp/Layout/Aloud.h"
 #include "KestovanApp/Layout/DrawnItems.h"
 #include "KestovanApp/Layout/LineView.h"
 #include "KestovanApp/Layout/Menus.h"
@@ -42,7 +43,8 @@ public:
                                   : action.look == Action::Note ? Theme::Text::Secondary
                                                                 : Theme::Text::Body));
         this->setText(symbolOnly ? QString() : QString(action.title).replace(u'&', "&&"));
-        this->setAccessibleName((action.name + ' ' + action.title).trimmed());
+        tellName(this, (action.name + ' ' + action.title).trimmed(),
+                 action.look == Action::Note ? Aloud::Always : Aloud::Never);
         this->setAccessibleDescription(helpBeside(action.title, action.help));
         this->setIcon(symbol(action.symbol, action.look == Action::Main ? Tone::Accent
                                             : symbolOnly                ? Tone::Secondary

@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/FieldView.h"
 
+#include "KestovanApp/Layout/Aloud.h"
 #include "KestovanApp/Layout/Popover.h"
 #include "KestovanApp/Layout/Symbol.h"
 
@@ -55,9 +56,9 @@ void FieldView::set(const Field &field)
     }
     m_label.setText(field.label);
     m_label.setVisible(!field.label.isEmpty());
-    m_edit.setAccessibleName(!field.label.isEmpty()  ? field.label
-                             : !field.name.isEmpty() ? field.name
-                                                     : field.hint);
+    tellName(&m_edit, !field.label.isEmpty()  ? field.label
+                      : !field.name.isEmpty() ? field.name
+                                              : field.hint);
     m_edit.setPlaceholderText(field.hint);
     m_edit.setEnabled(field.enabled);
     if (field.width) m_edit.setFixedWidth(field.width);

@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/LineView.h"
 
+#include "KestovanApp/Layout/Aloud.h"
 #include "KestovanApp/Layout/Symbol.h"
 
 #include <QHelpEvent>
@@ -65,7 +66,7 @@ void LineView::set(const Line &line)
     write();
     setTextInteractionFlags(line.wraps ? Qt::TextSelectableByMouse : Qt::NoTextInteraction);
     setFocusPolicy(Qt::NoFocus);
-    setAccessibleName(line.text.isEmpty() ? line.help : line.text);
+    tellName(this, line.text.isEmpty() ? line.help : line.text, line.aloud);
     setAccessibleDescription(line.text.isEmpty() ? QString() : line.help);
     m_heights.clear();
     updateGeometry();

@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/Pane.h"
 
+#include "KestovanApp/Layout/Aloud.h"
 #include "KestovanApp/Layout/Button.h"
 #include "KestovanApp/Layout/FieldView.h"
 #include "KestovanApp/Layout/Layouts.h"
@@ -10,6 +11,7 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QPointer>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -27,9 +29,13 @@ public:
         setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
         connect(this, &QTabBar::currentChanged, this, [this](int chosen) {
             if (m_setting) return;
-            set(Segments(m_now)); // the state decides, not the press
             const auto choose = m_now.choose;
+            const QPointer<SegmentsView> here = this;
             if (choose) choose(chosen);
+            if (!here) return;
+            // The state decides, not the press; it tells in this turn.
+            QMetaObject::invokeMethod(
+                this, [this] { set(Segments(m_now)); }, Qt::QueuedConnection);
         });
     }
     void set(const Segments &segments)
@@ -48,7 +54,7 @@ public:
             if (accessibleTabName(i) != told) setAccessibleTabName(i, told);
         }
         setCurrentIndex(segments.chosen);
-        setAccessibleName(segments.name);
+        tellName(this, segments.name);
         m_setting = false;
     }
 

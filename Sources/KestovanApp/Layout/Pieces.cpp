@@ -41,8 +41,11 @@ Group bar(const QList<Part> &parts, int height, Group::Ground ground, int spacin
 Group banner(const Notice &notice)
 {
     const Tone tone = notice.tone == Tone::Normal ? Tone::Accent : notice.tone;
-    Group panel =
-        row({Line{.text = notice.text, .symbol = notice.symbol, .tint = tone, .symbolSize = 18}});
+    Group panel = row({Line{.text = notice.text,
+                            .symbol = notice.symbol,
+                            .tint = tone,
+                            .symbolSize = 18,
+                            .aloud = notice.aloud}});
     if (!notice.actions.isEmpty()) {
         panel.parts << row(partsOf(notice.actions));
         panel.flow = Group::Beside;

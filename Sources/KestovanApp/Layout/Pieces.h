@@ -17,6 +17,7 @@ struct Notice {
     QString symbol;
     Tone tone = Tone::Normal;
     QList<Action> actions = {};
+    Aloud aloud = Aloud::Always;
     bool operator==(const Notice &) const = default;
 };
 Group banner(const Notice &notice);

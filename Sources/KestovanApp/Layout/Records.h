@@ -21,6 +21,13 @@ struct Handler : std::function<Call> {
     bool operator==(const Handler &other) const { return bool(*this) == bool(other); }
 };
 
+// What a screen reader says without being asked: results, what begins, what wants an answer.
+enum class Aloud {
+    Never,
+    Once,  // as it comes
+    Always // also each time that it changes
+};
+
 struct Part;
 
 // One command: a button, a tick box, or an entry of a menu. Without a title: a divider of a menu.
@@ -30,7 +37,7 @@ struct Action {
         Main,   // the page's own, tinted; leaves the full colour to the default button
         Symbol, // only its symbol; the title is its tool tip
         Bare,   // words without a face
-        Note,   // quiet ones, shortened when room lacks
+        Note,   // quiet ones, shortened when room lacks; told aloud
         PopUp,  // shows what is chosen; see popUp
         Switch, // ticked with effect at once
         Heading // of a menu's section, or a note there
@@ -67,6 +74,7 @@ struct Line {
     QString help = {};
     int keeps = 60;          // so much, when room lacks
     QStringList strong = {}; // words in it that stand out
+    Aloud aloud = Aloud::Never;
     bool operator==(const Line &) const = default;
 };
 

@@ -1,5 +1,6 @@
 #include "KestovanApp/Layout/RowList.h"
 
+#include "KestovanApp/Layout/Aloud.h"
 #include "KestovanApp/Layout/Menus.h"
 
 #include <QApplication>
@@ -111,7 +112,7 @@ void RowList::set(const List &list)
     if (list.selected) m_selected = *list.selected;
     m_model.rename = list.rename;
     m_delegate.look = list.look;
-    setAccessibleName(list.name);
+    tellName(this, list.name);
     setSelectionMode(selectsByClick() ? NoSelection
                      : list.several   ? ExtendedSelection
                                       : SingleSelection);

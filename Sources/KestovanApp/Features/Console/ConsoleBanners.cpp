@@ -49,7 +49,8 @@ QList<Part> consoleBanners(ConsoleEditor &editor)
                                     "one",
                                 "hand.point.up.left.fill",
                                 Tone::Accent,
-                                {{"Cancel", [&document] { document.pickTracks({}); }}}}),
+                                {{"Cancel", [&document] { document.pickTracks({}); }}},
+                                Aloud::Once}),
                         "picked");
     return banners;
 }

@@ -13,7 +13,11 @@ Group subtitleOf(const ConsoleEditor &editor)
         return Line{
             .text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary, .keeps = keeps};
     };
-    if (const auto underway = editor.underway.now()) return row({line(*underway)});
+    if (const auto underway = editor.underway.now()) {
+        Line told = line(*underway);
+        told.aloud = Aloud::Always;
+        return row({told});
+    }
     const S6EditorModel &document = editor.document;
     const auto &session = document.session();
     if (!session) return row({line("Nothing is written until you press Save to Session")});

@@ -169,7 +169,10 @@ QList<Part> mainBanners(AppModel &model)
                  ", or the file is damaged. Check them before loading.",
              "exclamationmark.triangle.fill", Tone::Attention},
             "integrity");
-    if (const auto notice = otherRig(model, selected->profile)) add(*notice, "rig");
+    if (auto notice = otherRig(model, selected->profile)) {
+        notice->aloud = Aloud::Once; // not for each profile that one looks at
+        add(*notice, "rig");
+    }
     if (update) banners << Part(*update, "update");
     return banners;
 }

@@ -75,7 +75,8 @@ Sheet newProfileSheet(NewProfileForm &form, const NewProfileForm::State &now)
                                 "” already exists - pick another name. To change “" + *now.taken +
                                 "”, use Load Key Session… or open a session with its marker.",
                         .tone = Tone::Attention,
-                        .size = Theme::Text::Secondary};
+                        .size = Theme::Text::Secondary,
+                        .aloud = Aloud::Always};
     if (now.session) {
         const QString session = "“" + *now.session + "”", program = form.program();
         Group marker{

@@ -105,9 +105,11 @@ Group PluginsPage::header(const RigsState &rigs)
                     row({Space{}, Action{.title = "Rename", .run = [] {}, .isDefault = true}})}};
     const Group name{
         .parts = {row({Line{.text = rigs.name, .size = Theme::Text::Title}, button, Space{}}),
-                  Line{.text = thisRigLine(rigs),
-                       .tone = Tone::Secondary,
-                       .size = Theme::Text::Secondary}},
+                  Part(Line{.text = thisRigLine(rigs),
+                            .tone = Tone::Secondary,
+                            .size = Theme::Text::Secondary,
+                            .aloud = Aloud::Once},
+                       rigs.thisRig ? "this rig" : "reading")},
         .spacing = 0};
     return bar(
         {name, Space{}, Line{"Reference rig"}, referencePicker(rigs),
@@ -269,10 +271,14 @@ Group PluginsPage::footer(const RigsState &rigs)
         texts << problem.file + ' ' + problem.reason;
     const QString home = m_common.mac.places.home();
     const qsizetype count = rigs.table->rigs().size();
+    const Aloud aloud = texts.isEmpty() ? Aloud::Never : Aloud::Always;
     if (texts.isEmpty())
         texts << QString::number(count) + (count == 1 ? " rig" : " rigs")
               << abbreviatedPath(RigsPackage::in(m_common.mac, rigs.folder).path(), home);
-    Line line{.text = texts.join(" · "), .tone = Tone::Secondary, .size = Theme::Text::Secondary};
+    Line line{.text = texts.join(" · "),
+              .tone = Tone::Secondary,
+              .size = Theme::Text::Secondary,
+              .aloud = aloud};
     if (rigs.reading) line.symbol = "hourglass";
     const Action folder{
         .title = "Rig Folder…",

@@ -87,7 +87,8 @@ Group toolbar(TemplateHelperState &helper, const TemplateHelperState::Now &now)
     const QString name = now.file ? fileTitle(*now.file) : "No template chosen";
     parts << Part(Line{.text = underway.value_or(name),
                        .tone = now.file && !underway ? Tone::Normal : Tone::Secondary,
-                       .size = now.file ? Theme::Text::Strong : Theme::Text::Body},
+                       .size = now.file ? Theme::Text::Strong : Theme::Text::Body,
+                       .aloud = underway ? Aloud::Always : Aloud::Never},
                   "file")
           << Space{};
     if (now.bounce) parts << formTools(helper);
