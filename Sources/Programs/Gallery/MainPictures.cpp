@@ -40,8 +40,23 @@ static void placesPicture(Gallery &gallery)
     gallery.take("main-places", window);
 }
 
+// Before Pro Tools has ever been opened.
+static void firstPicture(Gallery &gallery)
+{
+    GalleryStudio studio;
+    StudioFiles &files = studio.studio.files;
+    files.remove(studio.app.library.rigFolder());
+    files.remove(studio.app.prefs.path());
+    studio.app.start();
+    MainWindow window(studio.app);
+    window.resize(window.minimumSize());
+    studio.settle();
+    gallery.take("main-first", window);
+}
+
 void mainPictures(Gallery &gallery)
 {
+    firstPicture(gallery);
     placesPicture(gallery);
     GalleryStudio studio;
     AppModel &app = studio.app;

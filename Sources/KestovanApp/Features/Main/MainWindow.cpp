@@ -13,6 +13,7 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Follow.h"
 
+#include <QKeyEvent>
 #include <QShortcut>
 
 namespace {
@@ -94,8 +95,10 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
         set(row(parts, 0));
     });
     const auto *infoKeys = new QShortcut(Qt::CTRL | Qt::ALT | Qt::Key_I, this);
-    connect(infoKeys, &QShortcut::activated, this,
-            [&shows = model.settings.showsProfileInfo] { shows.set(!shows.value()); });
+    connect(infoKeys, &QShortcut::activated, this, [&model] {
+        auto &shows = model.settings.showsProfileInfo;
+        if (!emptyState(model)) shows.set(!shows.value());
+    });
     follow(
         this,
         [&model] {
@@ -109,6 +112,12 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
 }
 
 MainWindow::~MainWindow() = default;
+
+void MainWindow::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Escape) return Pane::keyPressEvent(event);
+    m_model.showing.change([](Page &page) { page.search.clear(); });
+}
 
 std::optional<Sheet> MainWindow::alert()
 {

@@ -12,6 +12,9 @@ public:
     explicit MainWindow(AppModel &model);
     ~MainWindow() override;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     std::optional<Sheet> sheet();
     std::optional<Sheet> alert();

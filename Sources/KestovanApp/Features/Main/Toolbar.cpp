@@ -1,5 +1,6 @@
 #include "KestovanApp/Features/Main/Toolbar.h"
 
+#include "KestovanApp/Features/Main/EmptyStates.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
 #include "KestovanApp/Layout/Pieces.h"
 
@@ -70,6 +71,12 @@ QList<Part> commands(AppModel &model)
 
 Group mainToolbar(AppModel &model, const Action &sidebar)
 {
+    const bool editing = model.draft.editing().has_value();
+    QList<Part> parts{Part(sidebar, "sidebar"), Space{}};
+    if (emptyState(model)) {
+        if (editing) parts << whileEditing(model);
+        return bar(parts, Theme::bar, Group::Window, 4);
+    }
     const Page page = model.showing.page();
     const auto tab = [&model](int chosen) {
         model.showing.change([chosen](Page &page) { page.tab = DetailTab(chosen); });
@@ -78,10 +85,8 @@ Group mainToolbar(AppModel &model, const Action &sidebar)
         model.showing.change([&](Page &page) { page.search = text; });
     };
     const bool shows = model.settings.showsProfileInfo.value();
-    QList<Part> parts{Part(sidebar, "sidebar"), Space{},
-                      Segments{detailTabTitles, int(page.tab), tab, "View"}, Space{}};
-    const bool editing = model.draft.editing().has_value();
-    parts << (editing ? whileEditing(model) : commands(model));
+    parts << Segments{detailTabTitles, int(page.tab), tab, "View"} << Space{}
+          << (editing ? whileEditing(model) : commands(model));
     parts << Field{.label = {},
                    .text = page.search,
                    .typed = filter,
