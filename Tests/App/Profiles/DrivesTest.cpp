@@ -83,6 +83,7 @@ private Q_SLOTS:
         desk.studio.workspace.eject("TRAVEL");
         desk.finish();
         QCOMPARE(desk.names(), QStringList());
+        QCOMPARE(desk.messages.sessionStatus(), "");
         QCOMPARE(desk.library.locations().size(), 1);
         desk.plugIn();
         QCOMPARE(desk.names(), QStringList({"Ben", "Chloe"}));
@@ -126,6 +127,33 @@ private Q_SLOTS:
         desk.studio.workspace.eject("TRAVEL");
         desk.finish();
         QCOMPARE(desk.library.unavailableLocation("Ben")->displayName(), "Profiles (on TRAVEL)");
+    }
+
+    void whatIsAskedAboutADriveGoesWithIt()
+    {
+        enum What { Remember, Open, Copies };
+        for (const What what : {Remember, Open, Copies}) {
+            DrivesDesk desk;
+            desk.studio.workspace.mount("TRAVEL");
+            const QString ben = desk.put(desk.onDrive, desk.named("Ben", 1)),
+                          chloe = desk.put("/Volumes/TRAVEL/Inbox", desk.named("Chloe"));
+            if (what == Copies) desk.put(desk.rig, desk.named("Ben", 2));
+            desk.signedIn.setKey("Ben");
+            desk.studio.dialogs.hesitates = true;
+            desk.drives.startDriveWatching();
+            desk.finish();
+            if (what == Remember) desk.drives.offerToRemember(ben);
+            QCoro::Task<> opening;
+            if (what == Open) opening = desk.drives.openProfileFiles({chloe});
+            desk.finish();
+            QVERIFY(desk.messages.pendingQuestion());
+            desk.studio.workspace.eject("TRAVEL");
+            desk.finish();
+            QCOMPARE(desk.messages.pendingQuestion().value_or(QString()), "");
+            if (what != Copies) continue;
+            desk.plugIn(); // it was never answered
+            QVERIFY(desk.messages.pendingQuestion());
+        }
     }
 
     void opensFiles()

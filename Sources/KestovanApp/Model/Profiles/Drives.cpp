@@ -27,7 +27,8 @@ Found profilesOn(const FileOps &files, const QString &volume)
 
 Drives::Drives(Common &common, SignedIn &signedIn, Library &library)
     : m_common(common), m_library(library), m_copies(common, signedIn, library),
-      m_unlocked(signedIn.unlocked.subscribe([this](const QString &) { checkCopies(); }))
+      m_unlocked(signedIn.unlocked.subscribe([this](const QString &) { checkCopies(); })),
+      m_drives(common.mac.workspace)
 {
 }
 
@@ -39,8 +40,10 @@ void Drives::startDriveWatching()
                                 "Couldn't look for profiles on “" + lastComponent(volume) + "”");
     };
     m_mounted = workspace.mounted.subscribe(came);
-    m_unmounted = workspace.unmounted.subscribe(
-        [this](const QString &volume) { m_library.removeTemporary(volume); });
+    m_unmounted = workspace.unmounted.subscribe([this](const QString &volume) {
+        m_library.removeTemporary(volume);
+        checkCopies(); // a question that went with it may have held up others
+    });
     for (const QString &volume : workspace.volumes())
         came(volume);
 }
@@ -49,15 +52,23 @@ QCoro::Task<> Drives::driveCame(QString volume)
 {
     Subscription expecting = m_library.expectMore();
     const auto look = [volume, &files = m_common.mac.files] { return profilesOn(files, volume); };
-    const Found found = co_await m_common.reachability.atLength(m_scope, volume, look);
-    if (found.folders.isEmpty() || !m_common.mac.workspace.volumes().contains(volume)) co_return;
+    const Found found = co_await m_common.reachability.atLength(m_drives.of(volume), volume, look);
+    if (found.folders.isEmpty()) co_return;
     for (const QString &folder : found.folders)
         m_library.addLocation(folder, true);
     expecting.reset();
     for (const QString &folder : found.folders)
         co_await m_copies.putLoader(folder, PortableLoader::Place::OnlyRefresh);
-    m_common.messages.say("“" + lastComponent(volume) + "” connected: " +
-                          counted(found.profiles, "profile") + " listed while it's connected");
+    co_await m_library.settled(m_drives.of(volume));
+    const QString status = "“" + lastComponent(volume) +
+                           "” connected: " + counted(found.profiles, "profile") +
+                           " listed while it's connected";
+    m_common.messages.keepSaying([this, found, status] {
+        const auto isListed = [&found](const ProfileLocation &place) {
+            return place.reachable && found.folders.contains(place.folder);
+        };
+        return std::ranges::any_of(m_library.locations(), isListed) ? status : QString();
+    });
     checkCopies();
 }
 
@@ -78,15 +89,16 @@ void Drives::offerToRemember(const QString &file)
 
 QCoro::Task<> Drives::askToRemember(QString folder)
 {
+    Scope &scope = m_drives.of(folder);
     // Who chose a profile there may be about to load it.
-    co_await m_common.mac.clock.sleep(m_scope, std::chrono::seconds(1));
-    co_await m_common.messages.idle(m_scope);
+    co_await m_common.mac.clock.sleep(scope, std::chrono::seconds(1));
+    co_await m_common.messages.idle(scope);
     if (!isTemporary(folder)) co_return;
     const QString drive = Places::volume(folder);
     const QString what = drive.isEmpty() ? "“" + shortPath(folder, m_common.mac.places.home()) + "”"
                                          : "the removable device “" + drive + "”";
     const Answer answer = co_await m_common.messages.ask(
-        m_scope,
+        scope,
         {.title = "Remember " + what + '?',
          .message = "Remembered, its profiles are listed whenever it's connected, and their names "
                     "stay in the list when it isn't. Otherwise they're listed only while it's "

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Profiles/DriveScopes.h"
 #include "KestovanApp/Model/Profiles/ProfileCopies.h"
 
 // Profiles that come and go: drives, opened files, copies of one profile, the loader beside them.
@@ -33,4 +34,5 @@ private:
     QSet<QString> m_askedToRemember; // folders
     Subscription m_unlocked, m_mounted, m_unmounted;
     Scope m_scope;
+    DriveScopes m_drives;
 };

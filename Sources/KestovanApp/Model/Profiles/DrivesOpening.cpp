@@ -53,11 +53,12 @@ QCoro::Task<> Drives::open(QString file)
     if (const auto &rig = opened->profile.rig)
         savedOn = " Saved on " + rig->name + ", " + dateText(rig->saved, mac) + '.';
     const Answer answer = co_await m_common.messages.ask(
-        m_scope, {"Open “" + name + "”?",
-                  "It's in “" + shortPath(folder, mac.places.home()) +
-                      "”, which isn't one of this rig's profile locations." + savedOn +
-                      " Copy it to this rig, or keep using it where it is.",
-                  {"Copy to This Rig", "Use from “" + lastComponent(folder) + "”", "Cancel"}});
+        m_drives.of(folder),
+        {"Open “" + name + "”?",
+         "It's in “" + shortPath(folder, mac.places.home()) +
+             "”, which isn't one of this rig's profile locations." + savedOn +
+             " Copy it to this rig, or keep using it where it is.",
+         {"Copy to This Rig", "Use from “" + lastComponent(folder) + "”", "Cancel"}});
     if (answer.button == 0)
         co_await copyToThisRig({opened->file}, lastComponent(folder));
     else if (answer.button == 1)

@@ -14,7 +14,8 @@ static constexpr qsizetype notNowKept = 200;
 ProfileCopies::ProfileCopies(Common &common, SignedIn &signedIn, Library &library)
     : m_common(common), m_signedIn(signedIn), m_library(library),
       m_loader(common.mac.files, common.mac.application.bundle() + "/Contents/Resources/" +
-                                     AppName::loaderName + ".app")
+                                     AppName::loaderName + ".app"),
+      m_drives(common.mac.workspace)
 {
 }
 
@@ -86,26 +87,37 @@ QCoro::Task<QList<ProfileCopies::Listed>> ProfileCopies::differing()
 QCoro::Task<> ProfileCopies::checkWhenQuiet()
 {
     co_await m_common.messages.idle(m_scope);
-    QStringList locked;
+    QList<Listed> locked;
     for (const Listed &pair : co_await differing()) {
         if (notNow().contains(pair.key)) continue;
-        const QString name = "“" + pair.ours.name + "”";
-        if (!m_signedIn.locked(pair.ours)) {
-            co_await m_common.messages.idle(m_scope);
-            co_await decide(pair.ours.file, pair.other, Asked::ByItself);
-        } else if (!locked.contains(name)) {
-            locked << name;
+        if (m_signedIn.locked(pair.ours)) {
+            locked << pair;
+            continue;
         }
+        co_await m_common.messages.idle(m_scope);
+        co_await decide(pair.ours.file, pair.other, Asked::ByItself);
     }
-    if (locked.isEmpty()) co_return;
-    std::sort(locked.begin(), locked.end(), plainLess);
+    if (!locked.isEmpty())
+        m_common.messages.keepSaying([this, locked] { return lockedText(locked); });
+}
+
+QString ProfileCopies::lockedText(const QList<Listed> &pairs) const
+{
+    QStringList names;
+    for (const Listed &pair : pairs) {
+        const QString ours = m_library.contentOf(pair.ours.file),
+                      theirs = m_library.contentOf(pair.other), name = quoted(pair.ours.name);
+        const bool differs = !ours.isEmpty() && !theirs.isEmpty() && ours != theirs;
+        if (differs && m_signedIn.locked(pair.ours) && !names.contains(name)) names << name;
+    }
+    if (names.isEmpty()) return {};
+    std::sort(names.begin(), names.end(), plainLess);
     constexpr qsizetype told = 3;
-    const QString names = locked.size() > told ? locked.first() + " and " +
-                                                     QString::number(locked.size() - 1) + " others"
-                                               : locked.join(", ");
-    m_common.messages.say("Another copy of " + names +
-                          " differs - open its session (or Load Key Session…) to choose which to "
-                          "keep");
+    const QString which = names.size() > told ? names.first() + " and " +
+                                                    QString::number(names.size() - 1) + " others"
+                                              : names.join(", ");
+    return "Another copy of " + which +
+           " differs - open its session (or Load Key Session…) to choose which to keep";
 }
 
 // Nothing: one can't be read. Whoever asked for it is told.
@@ -148,7 +160,7 @@ QCoro::Task<> ProfileCopies::decide(QString ours, QString other, Asked asked)
                                  pair->otherChanged.toTimeZone(zone)};
         Question question = about.question(m_common.mac.system.locale());
         question.aside = asked == Asked::ByItself;
-        const Answer answer = co_await messages.ask(m_scope, question);
+        const Answer answer = co_await messages.ask(m_drives.of(other), question);
         const Replace which = about.meaning(answer);
         if (which == Replace::None) {
             if (asked == Asked::ByItself) rememberNotNow(pair->key);

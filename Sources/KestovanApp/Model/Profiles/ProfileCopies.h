@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/Base/OnceMore.h"
 #include "KestovanApp/Model/Profiles/CopyQuestion.h"
+#include "KestovanApp/Model/Profiles/DriveScopes.h"
 #include "KestovanApp/Model/Profiles/Library.h"
 #include "KestovanApp/Model/Profiles/PortableLoader.h"
 
@@ -33,6 +34,7 @@ private:
         QString other, key;
     };
     QCoro::Task<QList<Listed>> differing();
+    QString lockedText(const QList<Listed> &pairs) const; // of those that still differ
     QCoro::Task<std::optional<Pair>> asTheyAreNow(QString ours, QString other, Asked asked);
     QCoro::Task<> decide(QString ours, QString other, Asked asked);
     QCoro::Task<Saved> replace(Pair pair, CopyQuestion::Replace which);
@@ -48,4 +50,5 @@ private:
     const PortableLoader m_loader;
     OnceMore m_checking{[this] { return checkWhenQuiet(); }};
     Scope m_scope;
+    DriveScopes m_drives;
 };
