@@ -227,11 +227,22 @@ private Q_SLOTS:
             desk.app, PlanSheet{anna.file, compare->profilePlan(anna.profile, {{grids}})});
         QCOMPARE(sheet.title, "Load 1 preference into Pro Tools?");
         QCOMPARE(sheet.buttons.last().title, "Load");
-        sheet.buttons.last().run();
-        desk.studio.runUntil([&] {
+        const auto differs = [&] {
             desk.app.prefs.reload();
-            return !desk.app.prefs.compare()->differs(desk.setting(grids), anna.profile);
-        });
+            return desk.app.prefs.compare()->differs(desk.setting(grids), anna.profile);
+        };
+        sheet.buttons.last().run();
+        desk.studio.runUntil([&] { return desk.app.messages.alert().has_value(); });
+        QVERIFY(!differs());
+        QCOMPARE(*desk.app.messages.alert(),
+                 Alert({"Loaded 1 preference",
+                        "Pro Tools will use these settings the next time it starts.", true}));
+        QCOMPARE(desk.studio.notifications.posted.size(), 0);
+        // By whatever way it is taken back, nobody is offered that once more.
+        desk.app.undo();
+        desk.studio.runUntil(differs);
+        QCOMPARE(desk.app.messages.sessionStatus(), "Previous preferences restored");
+        QVERIFY(!desk.app.messages.alert());
     }
 };
 

@@ -57,6 +57,13 @@ void Messages::dismissAlert()
     if (!m_alerts.value().isEmpty()) m_alerts = m_alerts.value().mid(1);
 }
 
+void Messages::withdrawUndo()
+{
+    QList<Alert> alerts = m_alerts;
+    alerts.removeIf([](const Alert &alert) { return alert.undo; });
+    m_alerts = alerts;
+}
+
 void Messages::showError(const QString &title, const QString &message)
 {
     start(m_scope,

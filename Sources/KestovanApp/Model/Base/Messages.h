@@ -35,6 +35,7 @@ public:
     bool asks(const QString &title) const;                  // or will, when its turn comes
     std::optional<Alert> alert() const; // the first of those that wait for the main window
     void dismissAlert();
+    void withdrawUndo(); // of a load that isn't the last one any more
 
     void say(const QString &status);
     // How things are: made anew whenever it is read; empty once that has ended.

@@ -231,8 +231,11 @@ QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> la
         for (const MergeEngine::Change &change : compared->loadable(plan))
             labels << change.setting.label;
 
-    LoadRequest load{
-        .source = profile.ref(), .only = labels, .count = int(labels.size()), .how = chosen};
+    LoadRequest load{.source = profile.ref(),
+                     .only = labels,
+                     .count = int(labels.size()),
+                     .previewed = chosen.has_value(),
+                     .how = chosen};
     const How how = co_await m_loading.accept(load);
     if (how == How::No) co_return;
     const auto current = m_signedIn.now().current;

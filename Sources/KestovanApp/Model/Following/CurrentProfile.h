@@ -44,7 +44,7 @@ public:
     // meanwhile, and that run has its own.
     [[nodiscard]] QCoro::Task<bool> switchTo(StoredProfile profile);
     QCoro::Task<> applyCurrentProfile(std::optional<Before> before = {});
-    // `chosen`: the person has said how, and isn't asked again.
+    // `chosen`: in the preview, so the person isn't asked again.
     QCoro::Task<> loadTicked(StoredProfile profile, QSet<QString> labels,
                              std::optional<How> chosen = {});
     QCoro::Task<> deleteProfile(StoredProfile profile);

@@ -38,6 +38,7 @@ struct LoadRequest {
     std::optional<int> count;
     bool askFirst = false, reopenSession = true;
     bool followsTrash = false;
+    bool previewed = false;            // its changes: the same window tells what came of them
     std::optional<How> how = {};       // chosen: by now, or from the start, and isn't asked again
     std::optional<Before> before = {}; // it makes its profile the current one
     bool operator==(const LoadRequest &) const = default;

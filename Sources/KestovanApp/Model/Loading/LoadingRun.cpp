@@ -13,6 +13,13 @@ static QString whyNot(const Failure &failure)
     return "Nothing was changed. " + (error ? error->reason : failure.text());
 }
 
+static Alert withUndo(const LoadOutcome &outcome, const LoadReport &report)
+{
+    if (const qsizetype odd = outcome.notReadBack.size())
+        return {"Check needed", QString::number(odd) + " didn't save correctly.", true};
+    return {"Loaded " + counted(outcome.written, "preference"), report.body, true};
+}
+
 QCoro::Task<LoadOutcome> Loading::run(LoadRequest load, bool reopening)
 {
     const Subscription turn = co_await m_file.enter(m_scope);
@@ -47,7 +54,9 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
 
     const LoadReport report = LoadReport::of(outcome, profile.name, reopening);
     messages.say(report.status);
-    if (!report.title.isEmpty()) messages.notify(report.title, report.body);
+    if (!report.title.isEmpty())
+        load.previewed &&load.how == How::Now ? messages.show(withUndo(outcome, report))
+                                              : messages.notify(report.title, report.body);
     if (const QStringList problems = outcome.problems(); !problems.isEmpty())
         messages.start(m_scope, offerToShow(ref.file, problems), report.status);
     m_surfaces.forgetUndo();
@@ -136,6 +145,7 @@ void Loading::setLast(std::optional<Last> last)
 {
     m_keptBackups = m_common.writer.keep(last ? last->replaced : SafeWriter::Receipts());
     m_last = std::move(last);
+    m_common.messages.withdrawUndo();
 }
 
 // What the last load left to the window isn't wanted any more.
