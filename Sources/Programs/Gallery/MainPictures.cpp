@@ -41,22 +41,20 @@ static void placesPicture(Gallery &gallery)
 }
 
 // Before Pro Tools has ever been opened.
-static void firstPicture(Gallery &gallery)
+static void noPreferencesPicture(Gallery &gallery)
 {
     GalleryStudio studio;
-    StudioFiles &files = studio.studio.files;
-    files.remove(studio.app.library.rigFolder());
-    files.remove(studio.app.prefs.path());
+    studio.studio.files.remove(studio.app.prefs.path());
     studio.app.start();
     MainWindow window(studio.app);
     window.resize(window.minimumSize());
     studio.settle();
-    gallery.take("main-first", window);
+    gallery.take("main-no-preferences", window);
 }
 
 void mainPictures(Gallery &gallery)
 {
-    firstPicture(gallery);
+    noPreferencesPicture(gallery);
     placesPicture(gallery);
     GalleryStudio studio;
     AppModel &app = studio.app;
