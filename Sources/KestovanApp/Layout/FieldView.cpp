@@ -10,6 +10,8 @@
 #include <QShortcut>
 #include <QToolButton>
 
+static constexpr int narrowSearch = 76; // in a bar that lacks room
+
 static Popover *popoverOf(const QWidget *view)
 {
     return dynamic_cast<Popover *>(view->window());
@@ -61,7 +63,10 @@ void FieldView::set(const Field &field)
                                               : field.hint);
     m_edit.setPlaceholderText(field.hint);
     m_edit.setEnabled(field.enabled);
-    if (field.width) m_edit.setFixedWidth(field.width);
+    if (field.width) {
+        m_edit.setMinimumWidth(field.search ? std::min(field.width, narrowSearch) : field.width);
+        m_edit.setMaximumWidth(field.width);
+    }
     if (!m_edit.isModified() && m_edit.text() != field.text) m_edit.setText(field.text);
     if (m_clear) m_clear->setVisible(!m_edit.text().isEmpty());
 }

@@ -91,7 +91,7 @@ Group mainToolbar(AppModel &model, const Action &sidebar)
                    .text = page.search,
                    .typed = filter,
                    .hint = "Filter settings",
-                   .width = editing ? 76 : 168, // all fits the smallest window
+                   .width = 168,
                    .search = true}
           << Part(tool("Profile Info", "sidebar.right",
                        shows ? "Hide Profile Info (⌥⌘I)" : "Show Profile Info (⌥⌘I)",

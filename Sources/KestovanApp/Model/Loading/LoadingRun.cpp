@@ -54,9 +54,10 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
 
     const LoadReport report = LoadReport::of(outcome, profile.name, reopening);
     messages.say(report.status);
-    if (!report.title.isEmpty())
-        load.previewed &&load.how == How::Now ? messages.show(withUndo(outcome, report))
-                                              : messages.notify(report.title, report.body);
+    if (load.previewed && load.how == How::Now && !report.title.isEmpty())
+        messages.show(withUndo(outcome, report));
+    else if (!report.title.isEmpty())
+        messages.notify(report.title, report.body);
     if (const QStringList problems = outcome.problems(); !problems.isEmpty())
         messages.start(m_scope, offerToShow(ref.file, problems), report.status);
     m_surfaces.forgetUndo();
