@@ -11,15 +11,28 @@
 
 namespace {
 
-// A long word is narrowed a little before it breaks.
-QFont fitted(QFont font, const QString &name, double width)
+bool breaksNoWord(const QString &text, const QFont &font, double width)
 {
-    const QFontMetricsF metrics(font);
-    if (metrics.horizontalAdvance(name) + 1 <= width) return font;
-    double longest = 0;
-    for (const QString &word : name.split(' '))
-        longest = qMax(longest, metrics.horizontalAdvance(word) + 1);
-    if (longest > width) font.setStretch(qMax(75, int(100 * width / longest)));
+    QTextLayout layout(text, font); // a word that is too long sticks out
+    bool fits = true;
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        fits = fits && line.naturalTextWidth() <= width;
+    }
+    layout.endLayout();
+    return fits;
+}
+
+// A long word is narrowed to fit. One that can't breaks as wide as it is: so more than its last
+// letter goes to the next line.
+QFont fitted(const QFont &font, const QString &text, double width)
+{
+    QFont narrowed = font;
+    for (int stretch = 100; stretch >= 70; stretch -= 5) {
+        narrowed.setStretch(stretch);
+        if (breaksNoWord(text, narrowed, width)) return narrowed;
+    }
     return font;
 }
 
