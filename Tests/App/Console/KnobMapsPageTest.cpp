@@ -98,6 +98,20 @@ private Q_SLOTS:
         QCOMPARE(room.name(second), "-");
     }
 
+    void eachPlaceHasANameOfItsOwn()
+    {
+        Room room;
+        const auto label = [&](const KnobMap::Place &place) {
+            return room.board().label(room.cell(place));
+        };
+        QVERIFY2(label(otherPage).startsWith("Knob Module, page 2, row 3, column 4: "),
+                 qPrintable(label(otherPage)));
+        QStringList places;
+        for (int i = 0; i < room.board().count(); ++i)
+            places << room.board().label(i).section(": ", 0, 0);
+        QCOMPARE(places.removeDuplicates(), 0);
+    }
+
     void mapsOfOthersOnlyShow()
     {
         Room room;

@@ -2,6 +2,11 @@
 
 static constexpr int cellWidth = 70, gap = 6, knobHeight = 82, faderHeight = 122, line = 16;
 
+static QString pageName(const KnobMap::Grid &grid, int page)
+{
+    return grid.pages.size() > 1 ? "Page " + QString::number(page + 1) : QString();
+}
+
 void KnobBoard::show(const KnobMap &map, const QList<KnobMap::Grid> &grids, bool editable)
 {
     if (map.id() != m_map.id()) letGo();
@@ -42,7 +47,7 @@ KnobBoard::Places KnobBoard::places(int width) const
               Theme::Text::Secondary,
               QString(grid.name).remove("Map_") + " layout in the map file");
         for (int page = 0; page < grid.pages.size(); ++page) {
-            if (several) write("Page " + QString::number(page + 1), Theme::Text::Small);
+            if (several) write(pageName(grid, page), Theme::Text::Small);
             placePage(places, grid, page, width);
         }
         if (grid.pages.isEmpty()) write("Nothing set", Theme::Text::Secondary);
@@ -58,8 +63,10 @@ void KnobBoard::placePage(Places &places, const KnobMap::Grid &grid, int page, i
     const int high = KnobMap::isFaders(grid.name) ? faderHeight : knobHeight;
     for (int row = 0; row < grid.rows; ++row) {
         for (int col = 0; col < grid.cols; ++col) {
-            Cell cell{
-                {grid.name, page, {row, col}}, {}, {col * (wide + gap), places.height, wide, high}};
+            Cell cell{{grid.name, page, {row, col}},
+                      {},
+                      {col * (wide + gap), places.height, wide, high},
+                      pageName(grid, page)};
             for (const KnobMap::Knob &knob : grid.pages[page])
                 if (!cell.knob && knob.row == row && knob.col == col) cell.knob = knob;
             places.cells << cell;
@@ -81,7 +88,8 @@ void KnobBoard::resizeEvent(QResizeEvent *)
 QString KnobBoard::label(int index) const
 {
     const Cell &cell = m_cells[index];
-    const QString place = KnobMap::surfaceName(cell.place.layout).brief + ", row " +
+    const QString place = KnobMap::surfaceName(cell.place.layout).brief +
+                          (cell.page.isEmpty() ? "" : ", " + cell.page.toLower()) + ", row " +
                           QString::number(cell.place.cell.row + 1) + ", column " +
                           QString::number(cell.place.cell.col + 1) + ": ";
     if (!cell.knob) return place + "not set";

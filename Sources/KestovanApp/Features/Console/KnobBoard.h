@@ -16,6 +16,7 @@ public:
         KnobMap::Place place;
         std::optional<KnobMap::Knob> knob;
         QRect where;
+        QString page = {}; // "Page 2" where the layout has several
         bool isFader() const { return KnobMap::isFaders(place.layout); }
     };
     const Cell &cell(int index) const { return m_cells[index]; }
