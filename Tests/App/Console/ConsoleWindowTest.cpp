@@ -341,6 +341,25 @@ private Q_SLOTS:
         desk.runUntil([&] { return empty.document.sessionName() == "One"; });
     }
 
+    void whatWasReadIsntToldAgain()
+    {
+        Room room;
+        const auto &notes = room.document.notes();
+        room.document.say("Exported 4 layouts.");
+        room.document.tellProblem("Not saved.");
+        room.window.close();
+        QCOMPARE(notes, Notes());
+
+        room.window.show();
+        room.document.rename(1, "One");
+        const auto saving = room.editor.saving.save();
+        room.window.close();
+        room.runUntil([&] { return saving.isReady(); });
+        room.window.show();
+        turn();
+        QVERIFY(notes.message->startsWith("Saved to Night Train."));
+    }
+
     void listsLayouts()
     {
         Room room;

@@ -66,6 +66,14 @@ void ConsoleWindow::resizeEvent(QResizeEvent *event)
     m_width = width();
 }
 
+// What was told has been read. What is still under way tells whoever opens the window next.
+void ConsoleWindow::closeEvent(QCloseEvent *event)
+{
+    m_editor.document.tellProblem({});
+    m_editor.document.say({});
+    Pane::closeEvent(event);
+}
+
 int ConsoleWindow::widestSide() const
 {
     return std::clamp(m_width - toolbarNeeds, narrowestSide, 380);
