@@ -109,7 +109,9 @@ private Q_SLOTS:
             desk.proTools.hangs = true; // as it does while a session opens
             desk.proTools.openSession(Desk::song);
             desk.runUntil([&] { return desk.proTools.session() == Desk::song; });
+            desk.proTools.play(); // until it is known to answer again
             desk.proTools.hangs = false;
+            desk.runUntil([&] { return !desk.background.busy() && !desk.common.menus.isBusy(); });
         });
         QCOMPARE(desk.told(), "Night Train is open in Pro Tools. Close it there first.");
         QCOMPARE(desk.get(Desk::song), before);
