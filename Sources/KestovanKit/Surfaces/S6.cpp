@@ -1,5 +1,7 @@
 #include "KestovanKit/Surfaces/S6.h"
 
+#include <QSet>
+
 namespace S6 {
 
 Kind Kind::fromCode(int code, bool routingFolder)
@@ -70,6 +72,20 @@ std::optional<int> Kind::s6Type() const
     case Other:
         break;
     }
+    return {};
+}
+
+std::optional<int> freeNumber(const QList<Layout> &layouts)
+{
+    QSet<int> taken;
+    int highest = 0;
+    for (const Layout &layout : layouts) {
+        taken << layout.pos;
+        highest = std::max(highest, layout.pos);
+    }
+    if (highest < lastLayout) return highest + 1;
+    for (int number = firstLayout; number <= lastLayout; ++number)
+        if (!taken.contains(number)) return number;
     return {};
 }
 

@@ -71,6 +71,9 @@ struct Layout {
     }
 };
 
+// For another one; nothing when all are taken.
+std::optional<int> freeNumber(const QList<Layout> &layouts);
+
 struct Surface {
     QList<Layout> layouts;
     Strips locks;

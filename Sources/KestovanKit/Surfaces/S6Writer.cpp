@@ -2,6 +2,7 @@
 
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Surfaces/S6KnobMaps.h"
+#include "KestovanKit/Surfaces/S6Origins.h"
 #include "KestovanKit/Surfaces/S6Reader.h"
 
 #include <set>
@@ -100,7 +101,7 @@ void S6Writer::placeLayouts(const QList<S6::Layout> &layouts)
     for (const S6XML::Layout &layout : m_layouts)
         ranges << layout.element.all;
     QList<QByteArray> texts;
-    const auto origins = originsOf(layouts);
+    const auto origins = S6::originsOf(layouts, m_session.original.layouts, S6::likeness);
     for (qsizetype i = 0; i < layouts.size(); ++i)
         texts << layoutText(layouts[i], origins[i], indent);
     m_document.setChildren(m_edits, *section, ranges, texts, m_unit);
@@ -117,28 +118,6 @@ void S6Writer::followOpenLayout(const QList<S6::Layout> &layouts)
                                                         QString::number(layout.pos)));
         return;
     }
-}
-
-// Numbers and names can occur twice: each layout that was there is the origin of one, first of
-// that which is most like it.
-QList<std::optional<qsizetype>> S6Writer::originsOf(const QList<S6::Layout> &layouts) const
-{
-    const auto &before = m_session.original.layouts;
-    QList<std::optional<qsizetype>> origins(layouts.size());
-    QSet<qsizetype> used;
-    for (const auto &[byName, byStrips] :
-         {std::pair{true, true}, {true, false}, {false, true}, {false, false}}) {
-        for (qsizetype i = 0; i < layouts.size(); ++i) {
-            for (qsizetype old = 0; !origins[i] && old < before.size(); ++old) {
-                if (before[old].pos != layouts[i].from || used.contains(old)) continue;
-                if (byName && before[old].name != layouts[i].name) continue;
-                if (byStrips && before[old].strips != layouts[i].strips) continue;
-                origins[i] = old;
-                used << old;
-            }
-        }
-    }
-    return origins;
 }
 
 S6::Strips S6Writer::byPosition(const S6::Layout &layout) const

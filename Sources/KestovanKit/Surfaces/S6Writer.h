@@ -24,8 +24,6 @@ private:
     void addEntries();
     void prove(const QByteArray &text, S6::Surface wanted) const;
 
-    // By their place in the session's surface; nothing for a new one.
-    QList<std::optional<qsizetype>> originsOf(const QList<S6::Layout> &layouts) const;
     QByteArray layoutText(const S6::Layout &layout, std::optional<qsizetype> origin,
                           const QByteArray &indent);
     S6::Strips byPosition(const S6::Layout &layout) const;

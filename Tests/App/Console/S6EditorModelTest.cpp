@@ -208,6 +208,23 @@ private Q_SLOTS:
         QCOMPARE(desk.editor.console().selection, QList{7});
     }
 
+    // Also where number and name occur twice.
+    void keepsTheLayoutWhenSaved()
+    {
+        S6Sample::Song sample = S6Sample::song();
+        sample.layouts << S6Sample::Layout{"Mix", 2, {{0, 1}}}
+                       << S6Sample::Layout{"Mix", 2, {{0, 2}}}
+                       << S6Sample::Layout{"Mix", 2, {{0, 3}}};
+        Desk desk(sample);
+        for (const int index : {5, 4, 6}) {
+            desk.editor.selectLayout(index);
+            desk.editor.placeTracks({desk.guid("Hall")}, index);
+            const auto edited = desk.editor.layout();
+            desk.save();
+            QCOMPARE(desk.editor.layout(), edited);
+        }
+    }
+
     void editsMadeWhileSavingStay()
     {
         Desk desk;

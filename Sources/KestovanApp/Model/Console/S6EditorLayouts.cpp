@@ -1,5 +1,4 @@
 #include "KestovanApp/Model/Console/S6EditorModel.h"
-#include "KestovanApp/Model/Console/S6History.h"
 #include "KestovanKit/Base/TextRules.h"
 
 using namespace S6Editor;
@@ -19,20 +18,6 @@ bool isNumber(int number)
 
 } // namespace
 
-std::optional<int> S6EditorModel::freeNumber() const
-{
-    QSet<int> taken;
-    int highest = 0;
-    for (const Layout &layout : document().surface.layouts) {
-        taken << layout.pos;
-        highest = std::max(highest, layout.pos);
-    }
-    if (isNumber(highest + 1)) return highest + 1;
-    for (int number = S6::firstLayout; number <= S6::lastLayout; ++number)
-        if (!taken.contains(number)) return number;
-    return {};
-}
-
 void S6EditorModel::selectLayout(int index)
 {
     edit(m_console, [&](Console &now) {
@@ -44,7 +29,7 @@ void S6EditorModel::selectLayout(int index)
 void S6EditorModel::append(const QString &name, const S6::Strips &strips,
                            std::optional<QString> message, std::optional<int> number)
 {
-    if (!number) number = freeNumber();
+    if (!number) number = S6::freeNumber(document().surface.layouts);
     if (!number) {
         tellProblem("All 99 layout numbers are in use. Delete a layout first.");
         return;

@@ -30,6 +30,17 @@ int openingLayout(const S6Session &session)
     return numbered(1).value_or(layouts.size() > 1 ? 1 : 0);
 }
 
+// The file has the layouts in the order of their numbers.
+int placeInFile(int index, const S6::Surface &surface)
+{
+    const auto &layouts = surface.layouts;
+    if (index < 0 || index >= layouts.size()) return index;
+    int place = 0;
+    for (int other = 0; other < layouts.size(); ++other)
+        place += std::pair(layouts[other].pos, other) < std::pair(layouts[index].pos, index);
+    return place;
+}
+
 SessionPointer learned(Mac &mac, S6Session session)
 {
     if (!session.isNew && !session.hasBlankLookupTables()) S6Blank::learn(mac, session);
@@ -105,7 +116,9 @@ void S6EditorModel::show(SessionPointer session)
 
 void S6EditorModel::saved(SessionPointer session, const S6::Surface &written)
 {
-    const auto edited = layout();
+    if (document().surface == written)
+        edit(m_console,
+             [&](Console &now) { now.layoutIndex = placeInFile(now.layoutIndex, written); });
     edit(m_document, [&](Document &now) {
         now.surface = now.surface == written ? session->original
                                              : S6History::afterSaving(now.surface, written);
@@ -114,10 +127,6 @@ void S6EditorModel::saved(SessionPointer session, const S6::Surface &written)
         now.redo.clear();
         now.session = session;
     });
-    // The file has the layouts in the order of their numbers.
-    if (const auto index =
-            edited ? S6History::find(*edited, document().surface.layouts) : std::nullopt)
-        edit(m_console, [&](Console &now) { now.layoutIndex = *index; });
     m_notes = Notes{};
 }
 

@@ -113,7 +113,6 @@ private:
     QString names(const QList<S6::Assignment> &strips) const;
     S6Placement::Way way() const;
     bool goesAround() const;
-    std::optional<int> freeNumber() const;
 
     Mac &m_mac;
     QProperty<S6Editor::Document> m_document;

@@ -1,26 +1,24 @@
 #include "KestovanApp/Model/Console/S6History.h"
 
+#include "KestovanKit/Surfaces/S6Origins.h"
+
 namespace S6History {
 
 using S6::Layout, S6::Surface;
 
 namespace {
 
-template <class Is>
-const Layout *pick(const QList<Layout> &layouts, const QString &name, Is is)
+// Of layouts in two files, of which others wrote the second: they may also have numbered them anew.
+int likenessInFiles(const Layout &one, const Layout &other)
 {
-    const Layout *found = nullptr;
-    for (const Layout &layout : layouts) {
-        if (!is(layout)) continue;
-        if (layout.name == name) return &layout;
-        if (!found) found = &layout;
-    }
-    return found;
+    const int alike =
+        2 * (one.name == other.name) + (one.pos == other.pos) + (one.strips == other.strips);
+    return alike > 1 ? alike : 0;
 }
 
-const Layout *numbered(std::optional<int> number, const QString &name, const QList<Layout> &layouts)
+int likenessOfMaps(const KnobMap &one, const KnobMap &other)
 {
-    return pick(layouts, name, [&](const Layout &layout) { return layout.pos == number; });
+    return one.id() == other.id() ? 1 + (one == other) : 0;
 }
 
 // Mine where I changed it, else theirs.
@@ -42,35 +40,29 @@ Layout mergedLayout(const Layout &mine, const Layout &then, const Layout &theirs
     return layout;
 }
 
-QList<int> numbers(const QList<Layout> &layouts)
+// What one side added or changed stays, also when the other removed it. The likenesses find what
+// was there before.
+template <class T, class Likeness, class Merge>
+QList<T> merged(const QList<T> &mine, const QList<T> &before, const QList<T> &theirs,
+                Likeness toMine, Likeness toTheirs, Merge merge)
 {
-    QList<int> numbers;
-    for (const Layout &layout : layouts)
-        numbers << layout.pos;
-    return numbers;
-}
-
-// What one side added or changed stays, also when the other removed it.
-template <class T, class Is, class Merge>
-QList<T> merged(QList<T> mine, const QList<T> &before, const QList<T> &after, Is is, Merge merge)
-{
-    const auto in = [&](const QList<T> &list, const T &one) {
-        return std::find_if(list.begin(), list.end(),
-                            [&](const T &other) { return is(one, other); });
-    };
+    const auto mineWere = S6::originsOf(mine, before, toMine);
+    const auto theirsWere = S6::originsOf(theirs, before, toTheirs);
     QList<T> all;
-    for (const T &theirs : after) {
-        const auto then = in(before, theirs);
-        const auto own = then == before.end() ? mine.cend() : in(mine, *then);
-        if (own != mine.cend()) {
-            all << merge(*own, *then, theirs);
-            mine.erase(own);
-        } else if (then == before.end() || !(*then == theirs)) {
-            all << theirs;
-        }
+    for (qsizetype i = 0; i < theirs.size(); ++i) {
+        const auto then = theirsWere[i];
+        const qsizetype own = then ? mineWere.indexOf(then) : -1;
+        if (own >= 0)
+            all << merge(mine[own], before[*then], theirs[i]);
+        else if (!then || !(before[*then] == theirs[i]))
+            all << theirs[i];
     }
-    for (const T &own : mine)
-        if (!before.contains(own)) all << own;
+    for (qsizetype i = 0; i < mine.size(); ++i) {
+        const auto then = mineWere[i];
+        if (then && (theirsWere.contains(then) || before[*then] == mine[i])) continue;
+        all << mine[i];
+        if constexpr (std::is_same_v<T, Layout>) all.last().from.reset(); // new to their file
+    }
     return all;
 }
 
@@ -78,31 +70,25 @@ QList<T> merged(QList<T> mine, const QList<T> &before, const QList<T> &after, Is
 
 Surface afterSaving(Surface surface, const Surface &written)
 {
-    for (Layout &layout : surface.layouts) {
-        if (!layout.from) continue;
-        const Layout *saved = pick(written.layouts, layout.name,
-                                   [&](const Layout &one) { return one.from == layout.from; });
-        layout.from = saved ? std::optional(saved->pos) : std::nullopt;
-    }
+    const auto origins = S6::originsOf(surface.layouts, written.layouts, S6::likeness);
+    for (qsizetype i = 0; i < origins.size(); ++i)
+        surface.layouts[i].from =
+            origins[i] ? std::optional(written.layouts[*origins[i]].pos) : std::nullopt;
     return surface;
 }
 
 Surface together(const S6Session &before, const Surface &mine, const S6Session &after)
 {
     const Surface &then = before.original, &theirs = after.original;
-    const auto isThatLayout = [](const Layout &one, const Layout &other) {
-        return one.from && one.from == other.from;
-    };
-    const auto isThatMap = [](const KnobMap &one, const KnobMap &other) {
-        return one.id() == other.id();
-    };
     Surface all;
-    all.layouts = merged(mine.layouts, then.layouts, theirs.layouts, isThatLayout, mergedLayout);
-    for (Layout &layout : all.layouts) // new ones of both sides
-        while (!layout.from && numbers(all.layouts).count(layout.pos) > 1)
-            layout.pos = std::ranges::max(numbers(all.layouts)) + 1;
-    all.knobMaps =
-        merged(mine.knobMaps, then.knobMaps, theirs.knobMaps, isThatMap, latest<KnobMap>);
+    all.layouts = merged(mine.layouts, then.layouts, theirs.layouts, S6::likeness, likenessInFiles,
+                         mergedLayout);
+    for (Layout &layout : all.layouts) // both sides may have taken a number
+        if (layout.from != layout.pos &&
+            std::ranges::count(all.layouts, layout.pos, &Layout::pos) > 1)
+            layout.pos = S6::freeNumber(all.layouts).value_or(layout.pos);
+    all.knobMaps = merged(mine.knobMaps, then.knobMaps, theirs.knobMaps, likenessOfMaps,
+                          likenessOfMaps, latest<KnobMap>);
     for (const int fader : mine.locks.keys() + theirs.locks.keys()) {
         const auto lock =
             latest(mine.locks.value(fader), then.locks.value(fader), theirs.locks.value(fader));
@@ -115,12 +101,6 @@ Surface together(const S6Session &before, const Surface &mine, const S6Session &
     for (Layout &layout : all.layouts)
         layout.strips.removeIf(isGone);
     return all;
-}
-
-std::optional<int> find(const Layout &layout, const QList<Layout> &in)
-{
-    const Layout *found = numbered(layout.pos, layout.name, in);
-    return found ? std::optional(int(found - in.constData())) : std::nullopt;
 }
 
 } // namespace S6History

@@ -10,7 +10,5 @@ namespace S6History {
 S6::Surface afterSaving(S6::Surface surface, const S6::Surface &written);
 // `mine` was made of what the file held before; others have written it since. What both did.
 S6::Surface together(const S6Session &before, const S6::Surface &mine, const S6Session &after);
-// Where a layout is found again: numbers can occur twice, then the name tells.
-std::optional<int> find(const S6::Layout &layout, const QList<S6::Layout> &in);
 
 } // namespace S6History
