@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/Following/RunFollower.h"
 #include "KestovanApp/Model/Profiles/SaveReport.h"
+#include "KestovanApp/Model/Surfaces/EuControlText.h"
 #include "KestovanKit/Base/TextRules.h"
 
 // Everybody who worked is asked about what their profile lacks, and the person who is still there
@@ -25,7 +26,7 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
     return offers;
 }
 
-// "3 changed preferences and 1 changed live setting"
+// "3 changed preferences and 1 EuControl option and 1 changed live setting"
 static QString changesText(const Unkept &changed)
 {
     QStringList what;
@@ -33,7 +34,7 @@ static QString changesText(const Unkept &changed)
         if (count) what << counted(count, "changed " + name);
     };
     add(changed.prefs.size(), "preference");
-    add(changed.eucon, "EuControl setting");
+    if (!changed.eucon.isEmpty()) what << euconSummary(changed.eucon);
     add(changed.live.size(), "live setting");
     return what.join(" and ");
 }
@@ -60,7 +61,8 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
         m_current.clearWatchedProfile();
         return {};
     }
-    const int prefs = int(changed.prefs.size() + changed.eucon), live = int(changed.live.size());
+    const int prefs = int(changed.prefs.size() + changed.eucon.size()),
+              live = int(changed.live.size());
     m_current.expect(prefs);
     QStringList parts;
     if (prefs) parts << counted(prefs, "preference");
@@ -132,7 +134,7 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
     }
     const bool isWatched = m_current.isWatched(changed.profile.ref());
     if (answer.what == Questions::AtQuitAnswer::Revert) {
-        if (isWatched && (!changed.prefs.isEmpty() || changed.eucon))
+        if (isWatched && (!changed.prefs.isEmpty() || !changed.eucon.isEmpty()))
             co_await m_current.answer(PrefsAnswer::Load);
         co_return;
     }
@@ -149,7 +151,7 @@ void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &an
 {
     const Unkept &changed = offer.changed;
     const QString name = quoted(changed.profile.profile.name);
-    const bool prefs = answer.prefs && (!changed.prefs.isEmpty() || changed.eucon),
+    const bool prefs = answer.prefs && (!changed.prefs.isEmpty() || !changed.eucon.isEmpty()),
                live = answer.live && !changed.live.isEmpty();
     if (prefs) m_common.messages.say("Saved Pro Tools' preferences to " + name);
     if (!offer.facts && !offer.isAgreed) {

@@ -188,13 +188,13 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     found.isAll = found.prefs == differing;
     found.others = !found.ofThisRun.isEmpty() && worked().size() > 1;
 
-    if (!ofThisRun) found.eucon = m_surfaces.changes(profile.profile).size();
+    if (!ofThisRun) found.eucon = m_surfaces.changes(profile.profile);
     for (const Unkept &left : m_left) {
         const Profile &then = left.profile.profile;
         if (left.profile.file != profile.file) continue;
-        if (left.eucon && left.held.profile.eucon == held->profile.eucon &&
+        if (!left.eucon.isEmpty() && left.held.profile.eucon == held->profile.eucon &&
             then.eucon == profile.profile.eucon)
-            found.eucon = 0;
+            found.eucon.clear();
     }
 
     const auto person = std::ranges::find(m_account.people, profile.file, &Person::file);
@@ -213,7 +213,7 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
 {
     std::optional<QSet<QString>> only;
     if (!changed.isAll) only.emplace(changed.prefs.begin(), changed.prefs.end());
-    if (only && changed.eucon)
+    if (only && !changed.eucon.isEmpty())
         for (const EuControl::Part part : EuControl::allParts)
             only->insert(EuControl::itemName(part));
     const auto change = [&](Profile &profile) {

@@ -12,11 +12,11 @@ struct Unkept {
     QStringList prefs;       // labels
     QSet<QString> ofThisRun; // of these: others when Pro Tools started
     bool others = false;     // worked, too: Pro Tools doesn't tell whose preferences these are
-    qsizetype eucon = 0;
+    QList<EuControl::Change> eucon;
     QMap<QString, QString> live; // by id
     bool isAll = false;          // what differs: nothing was left out
 
-    bool isEmpty() const { return prefs.isEmpty() && !eucon && live.isEmpty(); }
+    bool isEmpty() const { return prefs.isEmpty() && eucon.isEmpty() && live.isEmpty(); }
 };
 
 // The one account of what people changed and no profile holds yet. What its person left so isn't
