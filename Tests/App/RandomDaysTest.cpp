@@ -48,9 +48,6 @@ public:
             if (ends && !m_quits && m_watch->isInTheMiddle()) wrong("quit while it played");
             if (!ends) m_quits = false;
             if (ends) m_heldAtQuit = m_desk.flippedIn(m_desk.studio.proTools.memoryBytes());
-            if (ends && !hasDrive()) // nobody can be asked whose profile isn't there
-                m_changes.removeIf(
-                    [](const Change &change) { return change.who == "Chloe" && !change.written; });
         });
         m_watch = std::make_shared<PressWatch>(m_desk.studio);
         m_desk.studio.proTools.screen = m_watch;

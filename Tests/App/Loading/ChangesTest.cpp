@@ -1,4 +1,5 @@
 #include "App/DayDesk.h"
+#include "Studio/Samples/EuControlSample.h"
 
 // What people change in Pro Tools is theirs to keep, whatever comes next.
 class ChangesTest : public QObject {
@@ -134,6 +135,65 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked().filter("Couldn't update “Anna”").size(), 2);
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 4}));
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+    }
+
+    // Chloe keeps her profile on a drive that comes late.
+    void areOfferedOnceTheProfileIsThere_data()
+    {
+        QTest::addColumn<bool>("isHers"); // else nobody works here, and no profile is wanted
+        QTest::addColumn<bool>("comesBeforeTheQuit");
+        QTest::newRow("she has left") << true << false;
+        QTest::newRow("ignored, in time") << false << true;
+        QTest::newRow("ignored") << false << false;
+    }
+    void areOfferedOnceTheProfileIsThere()
+    {
+        QFETCH(bool, isHers);
+        QFETCH(bool, comesBeforeTheQuit);
+        Desk desk;
+        desk.quit();
+        const QString file = "/Volumes/TRAVEL/Chloe.kestovan", song = "/Users/anna/Chloe's.ptx";
+        desk.putSession(song, {"kestovan: Chloe"});
+        desk.model->settings.autoCreateProfiles.set(false);
+        desk.studio.put(file, encode(desk.profileWith("Chloe", {2}, {})));
+        desk.studio.workspace.eject("TRAVEL");
+        desk.studio.workspace.mount("TRAVEL");
+        desk.pass(5s);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile(
+            isHers ? std::optional<QString>("Chloe") : std::nullopt));
+        desk.studio.workspace.eject("TRAVEL");
+        desk.pass(5s);
+        desk.studio.proTools.start(song);
+        desk.pass(60s);
+        QCOMPARE(desk.takeAsked().contains("No profile named “Chloe”"), !isHers);
+        desk.flip(4);
+        desk.flipOption(1);
+        desk.person.replies = [](const Question &question) {
+            const bool keeps = question.title.contains("working as “Chloe”") ||
+                               question.title.startsWith("Pro Tools quit");
+            return Person::Reply{keeps ? question.buttons.first() : QString()};
+        };
+        if (comesBeforeTheQuit) desk.studio.workspace.mount("TRAVEL");
+        desk.pass(60s);
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+        if (!comesBeforeTheQuit) desk.studio.workspace.mount("TRAVEL");
+        desk.pass(60s);
+        const Profile hers = ProfileFile::read(desk.studio.files, file);
+        QCOMPARE(desk.flippedIn(hers), (QSet<int>{2, 4}));
+        QCOMPARE(desk.liveFlippedIn(hers), QSet<int>{1});
+    }
+
+    void inEuControlAreNamed()
+    {
+        Desk desk;
+        installEuControl(desk.studio);
+        desk.studio.await(
+            desk.model->surfaces.saveEuControl(*desk.model->library.storedProfile("Anna")));
+        const QString file = desk.studio.euControl.configuration();
+        desk.studio.put(file, desk.studio.get(file).replace("Medium", "High"));
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList{"Pro Tools quit with 1 EuControl option"});
     }
 
     // Others' preferences were there, and she doesn't want hers today.

@@ -12,8 +12,7 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
     const auto watched = m_current.watched();
     // Who came to load their own may have gone on, since Pro Tools wasn't restarted for it.
     const auto *loads = waiting.load ? std::get_if<ProfileRef>(&waiting.load->source) : nullptr;
-    if (loads && !waiting.restart && m_signedIn.hasKey(loads->name))
-        if (const auto profile = m_library.at(loads->file)) m_changes.works(*profile);
+    if (loads && !waiting.restart && m_signedIn.hasKey(loads->name)) m_changes.works(loads->name);
     for (const StoredProfile &profile : m_changes.worked()) {
         const bool isAsked = !waiting.load && m_current.isWatched(profile.ref());
         if (isAsked || !m_common.settings.watchSessions.value()) continue;
@@ -111,10 +110,14 @@ std::pair<QString, QStringList> RunFollower::told(const Unkept &changed) const
 // Nothing waits for the answer, and what can't be saved is asked about again.
 QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 {
-    const Unkept &changed = offer.changed;
+    Unkept &changed = offer.changed;
     const QString name = changed.profile.profile.name;
-    const auto [what, titles] = told(changed);
     const Subscription open = m_common.offered.tell(name);
+    if (changed.profile.file.isEmpty()) {
+        changed = co_await m_changes.onceThere(changed);
+        if (changed.isEmpty()) co_return;
+    }
+    const auto [what, titles] = told(changed);
     Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
     for (bool isKept = false; !isKept; offer.isAgreed = false) {
         if (!offer.isAgreed) {

@@ -340,6 +340,8 @@ QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision
     Report report;
     if (decision.switched)
         report.switched = "Switched from " + quoted(*before) + " to match this session's marker.";
+    else
+        m_changes.works(decision.marker); // maybe since before it could be read
     const auto profile = m_library.storedProfile(decision.marker);
     if (!profile) {
         if (isAway(session, decision.marker, false))
@@ -348,8 +350,6 @@ QCoro::Task<> SessionFollower::follow(OpenSession session, FollowMarker decision
             co_await createProfile(session, decision.marker, report);
         co_return;
     }
-    // They may have begun before the marker could be read.
-    if (before && sameIgnoringCase(*before, decision.marker)) m_changes.works(*profile);
     report.live = liveNote(co_await m_changes.loadLive(*profile));
     if (isStill(session) && m_common.settings.profileOverridesSession.value())
         report.session = co_await m_window.applySessionStoredPrefs(profile->profile);
@@ -379,7 +379,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
             {.source = profile.ref(), .count = count, .how = How::Restart, .before = before});
         co_return;
     }
-    m_changes.works(profile); // who only came to load theirs has changed nothing
+    m_changes.works(name); // who only came to load theirs has changed nothing
     const bool undone = m_loading.undoneIn(session, name);
     Outcome eucon{false, {}};
     if (!announced && !undone && !m_surfaces.changes(profile.profile).isEmpty()) {
@@ -477,7 +477,7 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     if (isStill(session)) {
         m_current.watchCreated(created.profile);
         updateKey();
-        m_changes.works(created.profile);
+        m_changes.works(name);
         m_announced = name;
         m_common.messages.say(session.name() + " → created " + quoted(name));
         if (report.switched) body << *report.switched;

@@ -67,7 +67,7 @@ QCoro::Task<> SessionFollower::addMarker(StoredProfile profile)
         m_now = now;
         m_current.watchCreated(profile);
         updateKey();
-        m_changes.works(profile);
+        m_changes.works(name);
         m_announced = name;
     } else {
         m_signedIn.made(name);

@@ -59,7 +59,8 @@ void Changes::proToolsEnded()
 
 bool Changes::isThere(const StoredProfile &profile) const
 {
-    return !m_account.people.isEmpty() && m_account.people.last().profile.file == profile.file;
+    return !m_account.people.isEmpty() &&
+           m_account.people.last().name() == nameKey(profile.profile.name);
 }
 
 StoredProfile Changes::latest(const StoredProfile &profile) const
@@ -69,16 +70,36 @@ StoredProfile Changes::latest(const StoredProfile &profile) const
 }
 
 // Who comes first has had what was there since Pro Tools started.
+Changes::Values Changes::present() const
+{
+    Values values = m_live.now().values();
+    if (m_account.people.isEmpty()) values.insert(m_started->options);
+    return values;
+}
+
+// One that isn't there now is taken to be as Pro Tools was: what differs then was changed.
+StoredProfile Changes::profileOf(const QString &name) const
+{
+    if (const auto stored = m_library.storedProfile(name)) return *stored;
+    Profile asItWas;
+    if (m_started->file)
+        asItWas = ProfileBuilder::capture(
+            {}, {.prefs = m_started, .now = wholeSeconds(m_common.mac.clock.now())});
+    asItWas.name = name;
+    asItWas.live = present();
+    return {{}, asItWas};
+}
+
 Changes::Person &Changes::comes(const StoredProfile &profile)
 {
     QList<Person> &people = m_account.people;
-    const auto known = std::ranges::find(people, profile.file, &Person::file);
+    const auto known = std::ranges::find(people, nameKey(profile.profile.name), &Person::name);
     if (known != people.end()) {
+        if (!profile.file.isEmpty()) known->profile = profile;
         std::rotate(known, known + 1, people.end());
         return people.last();
     }
-    Values values = m_live.now().values();
-    if (people.isEmpty()) values.insert(m_started->options);
+    const Values values = present();
     takeBack();
     give(people.emplaceBack(Person{profile}), values);
     return people.last();
@@ -104,9 +125,9 @@ void Changes::takeBack()
         });
 }
 
-void Changes::works(const StoredProfile &profile)
+void Changes::works(const QString &name)
 {
-    comes(profile).works = true;
+    comes(profileOf(name)).works = true;
     store();
 }
 
@@ -197,7 +218,8 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
             found.eucon.clear();
     }
 
-    const auto person = std::ranges::find(m_account.people, profile.file, &Person::file);
+    const auto person =
+        std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
     if (person == m_account.people.end()) return found;
     Values live = m_live.now().mac; // and the Options menu, unless Pro Tools crashed
     if (lastWritten() != m_account.started) live.insert(now.options);
@@ -207,6 +229,28 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     changed.insert(live);
     found.live = m_live.differing(changed, profile.profile);
     return found;
+}
+
+QCoro::Task<Unkept> Changes::onceThere(Unkept changed)
+{
+    const QString name = changed.profile.profile.name;
+    auto there = m_library.storedProfile(name);
+    if (!there)
+        m_common.messages.say(quoted(name) +
+                              " isn't there now - what was changed can be saved once it is");
+    while (!there) {
+        co_await m_common.mac.clock.sleep(m_scope, std::chrono::seconds(1));
+        there = m_library.storedProfile(name);
+    }
+    changed.profile = *there;
+    const Profile &now = changed.profile.profile, &held = changed.held.profile;
+    changed.prefs.removeIf([&](const QString &label) {
+        return holdSame(now.settings, held.settings, label) &&
+               holdSame(now.files, held.files, label);
+    });
+    changed.live = m_live.differing(changed.live, now);
+    changed.isAll = false; // it holds more than was changed
+    co_return changed;
 }
 
 QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
@@ -243,7 +287,9 @@ void Changes::leave(const Unkept &asked)
 void Changes::renamed(const ProfileRef &from, const ProfileRef &to)
 {
     const auto follow = [&](StoredProfile &profile) {
-        if (profile.file == from.file) profile.file = to.file;
+        if (profile.file != from.file) return;
+        profile.file = to.file;
+        profile.profile.name = to.name;
     };
     for (Person &person : m_account.people)
         follow(person.profile);

@@ -3,6 +3,7 @@
 #include "KestovanApp/Model/Loading/Capture.h"
 #include "KestovanApp/Model/Preferences/LiveNote.h"
 #include "KestovanApp/Model/Surfaces/Surfaces.h"
+#include "KestovanKit/Base/TextRules.h"
 
 // What a person changed in Pro Tools and on the Mac, and their profile doesn't hold. It can be
 // saved whatever comes next.
@@ -34,14 +35,16 @@ public:
                                      LiveSettings::Which which = LiveSettings::AsSessionOpens);
     // Until nobody's are being loaded. False: somebody's were.
     QCoro::Task<bool> settled(Scope &scope);
-    // In a session of their own: what they change is theirs to keep.
-    void works(const StoredProfile &profile);
+    // In a session of their own: what they change is theirs to keep, wherever their profile is.
+    void works(const QString &name);
     QList<StoredProfile> worked() const; // in this run of Pro Tools
 
     // Labels of preferences that a load would change.
     QStringList open(const StoredProfile &profile) const;
     // Once it has ended. `ofThisRun`: no other preferences.
     Unkept unkept(const StoredProfile &profile, bool ofThisRun) const;
+    // Of a profile that was away all the time, once it is there.
+    QCoro::Task<Unkept> onceThere(Unkept changed);
     QCoro::Task<Saved> keep(Unkept changed, bool prefs, bool live);
     void leave(const Unkept &asked);
     void asked(); // everybody: the next run is another one
@@ -52,11 +55,11 @@ private:
     // Each live setting is one person's at a time: what isn't as it was given to them, they
     // changed.
     struct Person {
-        StoredProfile profile;
+        StoredProfile profile; // without a file: never seen in this run
         bool works = false;
         Values given;
         Values changed; // and given to the next one since
-        QString file() const { return profile.file; }
+        QString name() const { return nameKey(profile.profile.name); }
 
         template <class Members>
         static void members(Members &m)
@@ -84,6 +87,8 @@ private:
     Person &comes(const StoredProfile &profile);
     void give(Person &to, const Values &values);
     void takeBack();
+    Values present() const;
+    StoredProfile profileOf(const QString &name) const;
     bool isThere(const StoredProfile &profile) const;
     StoredProfile latest(const StoredProfile &profile) const;
     bool isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const;
