@@ -22,7 +22,7 @@ QCoro::Task<> RoomDefault::createRoomDefaultIfNeeded()
     if (m_library.roomDefault() || m_common.mac.defaults.get<bool>(created).value_or(false))
         co_return;
     auto profile = co_await m_capture.fresh(ProfilePlaces::roomName);
-    if (!profile || m_library.roomDefault()) co_return;
+    if (!profile || m_library.roomDefault()) co_return; // made by hand meanwhile
     if (co_await m_library.add(std::move(*profile), m_library.roomFolder()))
         m_common.mac.defaults.set(created, true);
 }

@@ -25,7 +25,7 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
     return offers;
 }
 
-// "3 changed preferences and 1 EuControl option and 1 changed live setting"
+// "3 changed preferences and 1 EuControl option"
 static QString changesText(const Unkept &changed)
 {
     QStringList what;

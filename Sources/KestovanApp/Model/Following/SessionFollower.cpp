@@ -135,6 +135,7 @@ QCoro::Task<> SessionFollower::readMarkers(OpenSession session)
     if (!co_await mayAct(session)) co_return;
     const auto markers = co_await m_common.proTools.markers(m_scope, session);
     co_await m_library.settled(m_scope); // a drive may have come with the session
+    // It may have begun to play while they were read.
     if (co_await mayAct(session)) co_await decide(session, markers);
 }
 

@@ -117,6 +117,7 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
         m_scope,
         Questions::updateProfile(profile.profile.name, count, m_common.proTools.now().running));
     const Questions::Update what = Questions::updateProfileAnswer(answer, count);
+    // Somebody else may work here by now.
     if (what == Questions::Update::Cancel || !m_signedIn.unlockedOrTold(profile.ref())) co_return;
 
     std::optional<QSet<QString>> only;

@@ -157,6 +157,7 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
     LiveOutcome outcome;
     if (byHand || m_common.settings.autoApplyLive.value())
         outcome = co_await m_live.applyLive(profile.profile, which);
+    // Another run has a menu of its own.
     if (const Run now = m_common.proTools.now(); now.running && now.number == run) {
         Person &person = comes(profile);
         if (byHand) person.changed.clear(); // they gave that up

@@ -196,6 +196,7 @@ QCoro::Task<> Loading::restart(std::optional<QString> session)
     changeWaiting([&](Waiting &waiting) { waiting.restart = Restart{session}; });
     messages.say("Quitting Pro Tools to load " + loadLabel(*m_waiting.value().load) + "…");
     const bool quit = co_await m_common.proTools.quit(m_scope);
+    // Another restart may have begun since, or Pro Tools have quit and come back.
     if (quit || number != m_restart || !m_waiting.value().restart) co_return;
 
     changeWaiting([](Waiting &waiting) {
