@@ -401,14 +401,14 @@ bool RowList::useControl(const QModelIndex &index)
 void RowList::paintEvent(QPaintEvent *event)
 {
     QTreeView::paintEvent(event);
-    if (m_model.rowCount() > 0) return;
     QPainter painter(viewport());
-    if (hasFocus()) { // else a row shows it
+    if (hasFocus() && !currentIndex().isValid()) { // else a row shows it
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(QPen(washed(Theme::of().link, 0.6), 2));
         painter.drawRoundedRect(viewport()->rect().adjusted(2, 2, -2, -2), Theme::radius,
                                 Theme::radius);
     }
+    if (m_model.rowCount() > 0) return;
     painter.setPen(Theme::of().secondary);
     painter.drawText(viewport()->rect().adjusted(Theme::margin, 0, -Theme::margin, 0),
                      Qt::AlignCenter | Qt::TextWordWrap, m_now.whenEmpty);

@@ -40,21 +40,22 @@ static void placesPicture(Gallery &gallery)
     gallery.take("main-places", window);
 }
 
-// Before Pro Tools has ever been opened.
-static void noPreferencesPicture(Gallery &gallery)
+// Before Pro Tools has ever been opened, and before anybody has a profile.
+static void firstPicture(Gallery &gallery)
 {
     GalleryStudio studio;
+    studio.studio.files.remove(studio.app.library.rigFolder());
     studio.studio.files.remove(studio.app.prefs.path());
     studio.app.start();
     MainWindow window(studio.app);
     window.resize(window.minimumSize());
     studio.settle();
-    gallery.take("main-no-preferences", window);
+    gallery.take("main-first", window);
 }
 
 void mainPictures(Gallery &gallery)
 {
-    noPreferencesPicture(gallery);
+    firstPicture(gallery);
     placesPicture(gallery);
     GalleryStudio studio;
     AppModel &app = studio.app;

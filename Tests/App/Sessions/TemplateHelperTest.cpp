@@ -344,6 +344,8 @@ private Q_SLOTS:
         QCOMPARE(helper.report(), "Saved.");
         QCOMPARE(helper.state.now().bounce->subfolder, "Stems");
         QVERIFY(!helper.state.now().bounce->hasSavedFolder());
+        window.close();
+        QCOMPARE(helper.report(), QString());
     }
 };
 

@@ -139,7 +139,7 @@ Group describe(TemplateHelperState &helper, const TemplateHelperState::Now &now)
     return window;
 }
 
-TemplateHelperWindow::TemplateHelperWindow(TemplateHelperState &helper)
+TemplateHelperWindow::TemplateHelperWindow(TemplateHelperState &helper) : m_helper(helper)
 {
     setWindowTitle("Template Helper");
     setMinimumWidth(600);
@@ -154,4 +154,11 @@ TemplateHelperWindow::TemplateHelperWindow(TemplateHelperState &helper)
             set(describe(helper, std::get<0>(now)));
             setMinimumHeight(580);
         });
+}
+
+// What was told has been read. What is still under way tells whoever opens the window next.
+void TemplateHelperWindow::closeEvent(QCloseEvent *event)
+{
+    m_helper.clearReports();
+    Pane::closeEvent(event);
 }

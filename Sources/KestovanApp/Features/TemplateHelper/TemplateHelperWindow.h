@@ -9,4 +9,10 @@ Group describe(TemplateHelperState &helper, const TemplateHelperState::Now &now)
 class TemplateHelperWindow : public Pane {
 public:
     explicit TemplateHelperWindow(TemplateHelperState &helper);
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    TemplateHelperState &m_helper;
 };

@@ -31,6 +31,7 @@ public:
     void saveHouseFormat();
     bool hasHouseFormat() const { return !m_houseFormat.value().isEmpty(); }
     void dismiss(QString Now::*which); // message or problem
+    void clearReports();               // both
 
     std::optional<QString> underway() const { return m_underway.now(); }
     bool isSaving() const { return m_files.isWriting(); }
@@ -54,7 +55,6 @@ private:
     using After = SessionSaving::After<BounceMix>;
 
     void report(const QString &problem);
-    void clearReports();
     void show(const BounceMix &mix);
     QCoro::Task<bool> mayLeave(QString file);
     QCoro::Task<bool> mayWrite(QString file);
