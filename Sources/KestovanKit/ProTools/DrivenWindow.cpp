@@ -114,7 +114,7 @@ QCoro::Task<QString> DrivenWindow::explained(QString failure)
 QCoro::Task<> DrivenWindow::selectTab(QString title)
 {
     const ShownControl *tab = m_page.tab(title);
-    if (!tab) throw PrefsError::io("No “" + title + "” tab in Preferences.");
+    if (!tab) throw ControlsRefused("No “" + title + "” tab in Preferences.");
     if (tab->value == u"1") {
         if (m_page.isOutline()) co_await refresh(0ms);
         co_return;
@@ -169,14 +169,15 @@ QCoro::Task<> DrivenWindow::choose(PrefsControl change)
         items = m_page.choices(open);
     }
     const QString menu = "“" + change.control.label + "” menu in Preferences ";
-    if (items.isEmpty()) throw PrefsError::io("The " + menu + "didn't open (no menu items found).");
+    if (items.isEmpty())
+        throw ControlsRefused("The " + menu + "didn't open (no menu items found).");
     if (const ShownControl *item = titled(items, change.value)) co_return co_await press(*item);
     QStringList titles;
     for (const ShownControl &item : items.first(std::min(items.size(), qsizetype(15))))
         titles << item.title.value_or(QString());
     co_await m_menus.off(m_scope, [=, menus = m_menus] { menus.click(popup.element, "AXCancel"); });
-    throw PrefsError::io("“" + change.value + "” isn't in the " + menu +
-                         "(it has: " + titles.join(", ") + ").");
+    throw ControlsRefused("“" + change.value + "” isn't in the " + menu +
+                          "(it has: " + titles.join(", ") + ").");
 }
 
 QCoro::Task<QString> DrivenWindow::set(PrefsControl change)
@@ -186,12 +187,13 @@ QCoro::Task<QString> DrivenWindow::set(PrefsControl change)
     const ShownControl control = co_await lookAt(change.control, 0ms);
     const QString before = m_page.shown(control);
     if (shows(before, change.value)) co_return before;
-    if (control.enabled == false) throw PrefsError::io(label + " is greyed out in Preferences.");
+    if (control.enabled == false) throw ControlsRefused(label + " is greyed out in Preferences.");
 
     if (change.control.kind == Kind::Radio) {
         const QList<ShownControl> options = m_page.choices(control);
         const ShownControl *option = titled(options, change.value);
-        if (!option) throw PrefsError::io(label + " has no “" + change.value + "” in Preferences.");
+        if (!option)
+            throw ControlsRefused(label + " has no “" + change.value + "” in Preferences.");
         co_await press(*option);
     } else if (change.control.kind == Kind::Popup) {
         co_await choose(change);
@@ -205,8 +207,8 @@ QCoro::Task<QString> DrivenWindow::set(PrefsControl change)
     const ShownControl after = co_await lookAt(change.control, 200ms);
     const QString shown = m_page.shown(after);
     if (!shows(shown, change.value))
-        throw PrefsError::io("Pro Tools didn't take “" + change.value + "” for " + label +
-                             " (it shows “" + shown + "”).");
+        throw ControlsRefused("Pro Tools didn't take “" + change.value + "” for " + label +
+                              " (it shows “" + shown + "”).");
     co_return before;
 }
 

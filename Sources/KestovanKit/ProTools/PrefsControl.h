@@ -1,5 +1,8 @@
 #pragma once
 
+#include "KestovanKit/Base/PrefsError.h"
+
+#include <QMap>
 #include <QStringList>
 #include <optional>
 
@@ -31,6 +34,18 @@ struct PrefsControl {
     // What gives the setting this value, one hexadecimal text per span; nothing: the window can't.
     static std::optional<PrefsControl> of(const Setting &setting, const QStringList &hex);
     bool operator==(const PrefsControl &) const = default;
+};
+
+// Controls that the window doesn't have, or that don't take their value: why, by their place among
+// the changes.
+class ControlsRefused : public PrefsError {
+public:
+    explicit ControlsRefused(const QMap<qsizetype, QString> &reasons)
+        : PrefsError(io(reasons.first())), reasons(reasons)
+    {
+    }
+    explicit ControlsRefused(const QString &reason) : ControlsRefused({{0, reason}}) {}
+    const QMap<qsizetype, QString> reasons;
 };
 
 // What a control shows, or why that can't be told.

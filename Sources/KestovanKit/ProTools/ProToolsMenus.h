@@ -49,7 +49,8 @@ public:
     MenuItemInfo preferencesItem() const;            // throws
     bool isPreferences(const Element &window) const; // throws
 
-    // Makes the changes in Pro Tools' Preferences window and takes them over, all or none.
+    // Makes the changes in Pro Tools' Preferences window and takes them over, all or none: throws
+    // ControlsRefused with each that can't be made. What the controls showed before.
     QCoro::Task<QStringList> setPreferences(Scope &scope, QList<PrefsControl> changes) const;
     // What the window shows for each, in the same order; changes nothing.
     QCoro::Task<QList<PrefsShown>> readPreferences(Scope &scope,

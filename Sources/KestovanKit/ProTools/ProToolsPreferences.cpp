@@ -27,10 +27,16 @@ static QCoro::Task<> change(ProToolsMenus menus, Scope &scope, DrivenWindow &win
     for (const PrefsControl &change : changes)
         tabs << change.control.tab;
     co_await openPreferences(menus, scope, window, tabs);
-    for (const PrefsControl &change : changes) {
-        co_await window.selectTab(change.control.tab);
-        before << co_await window.set(change);
+    QMap<qsizetype, QString> refused;
+    for (qsizetype i = 0; i < changes.size(); ++i) {
+        try {
+            co_await window.selectTab(changes[i].control.tab);
+            before << co_await window.set(changes[i]);
+        } catch (const ControlsRefused &one) {
+            refused.insert(i, one.text());
+        }
     }
+    if (!refused.isEmpty()) throw ControlsRefused(refused);
     co_await window.accept();
 }
 
@@ -62,18 +68,19 @@ static QCoro::Task<> look(ProToolsMenus menus, Scope &scope, DrivenWindow &windo
 // Whatever became of the work, no window stays behind in which somebody could press "OK".
 static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
 {
-    std::optional<QString> failure;
-    std::exception_ptr cancelled;
+    QString reason, told;
+    std::exception_ptr failed, cancelled;
     try {
         co_await work;
-    } catch (const Failure &thrown) {
-        failure = thrown.text();
+    } catch (const Failure &failure) {
+        told = reason = failure.text();
+        failed = std::current_exception();
     } catch (const Cancelled &) {
         cancelled = std::current_exception();
     }
-    if (failure && window.isOpen()) {
+    if (failed && window.isOpen()) {
         try {
-            failure = co_await window.explained(*failure);
+            told = co_await window.explained(reason);
         } catch (const Cancelled &) {
             cancelled = std::current_exception();
         }
@@ -86,10 +93,10 @@ static QCoro::Task<> thenCancel(DrivenWindow &window, QCoro::Task<> work)
         }
     }
     if (cancelled) std::rethrow_exception(cancelled);
-    if (!failure) co_return;
-    if (window.isOpen())
-        *failure += " The Preferences window is still open: close it with “Cancel”.";
-    throw PrefsError::io(*failure);
+    if (!failed) co_return;
+    if (window.isOpen()) told += " The Preferences window is still open: close it with “Cancel”.";
+    if (told == reason) std::rethrow_exception(failed);
+    throw PrefsError::io(told);
 }
 
 QCoro::Task<QStringList> ProToolsMenus::setPreferences(Scope &scope,

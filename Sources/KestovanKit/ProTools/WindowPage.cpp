@@ -151,7 +151,7 @@ WindowPage::Range WindowPage::section(const std::optional<QString> &title) const
         if (m_controls[i].role == u"AXGroup" && m_controls[i].depth <= 4 &&
             m_controls[i].title == title)
             return inside(i);
-    throw PrefsError::io("No “" + *title + "” section in Preferences.");
+    throw ControlsRefused("No “" + *title + "” section in Preferences.");
 }
 
 static bool onOneLine(const ShownControl &a, const ShownControl &b)
@@ -199,7 +199,7 @@ const ShownControl &WindowPage::find(const PrefsReading &wanted) const
         const ShownControl *control = ownTitle ? &at : after(at);
         if (control && control->role == role && isOnLine(*control, wanted.row)) return *control;
     }
-    throw PrefsError::io("No “" + wanted.label + "” in Preferences.");
+    throw ControlsRefused("No “" + wanted.label + "” in Preferences.");
 }
 
 QList<ShownControl> WindowPage::choices(const ShownControl &of) const

@@ -85,6 +85,36 @@ private Q_SLOTS:
         QCOMPARE(desk.app.prefs.windowQueue(), std::optional(queue));
     }
 
+    void oneThatCantBeSetKeepsNoneOfTheOthers()
+    {
+        Desk desk;
+        const auto value = [&](const QString &label, const char *name) {
+            return desk.shipped(label).values[name];
+        };
+        const QString rectified = "Display / Basics / Draw Waveforms Rectified";
+        desk.hold(grids, "on");
+        desk.hold(overviews, "off");
+        desk.studio.screen.greyedOut << overviews;
+        desk.studio.screen.refused << rectified;
+        desk.app.prefs.setWindowQueue(WindowQueue{"Anna",
+                                                  {{grids, value(grids, "off")},
+                                                   {overviews, value(overviews, "on")},
+                                                   {rectified, value(rectified, "on")}}});
+        desk.studio.dialogs.answers = {{.button = 0}};
+        desk.studio.await(desk.app.window.runWindowQueue());
+        QCOMPARE(desk.studio.proTools.held(desk.shipped(grids).spans[0]),
+                 QByteArray::fromHex(value(grids, "off")[0].toLatin1()));
+        QCOMPARE(desk.app.prefs.windowQueue()->settings.keys(),
+                 (QStringList{rectified, overviews}));
+        QCOMPARE(desk.app.messages.sessionStatus(),
+                 "Set 1 preference from “Anna” in Pro Tools' Preferences window");
+        const auto &asked = desk.studio.dialogs.asked;
+        desk.studio.runUntil([&] { return asked.size() > 1; });
+        QCOMPARE(asked.last().title, "2 preferences from “Anna” didn't take");
+        QVERIFY2(asked.last().message.contains("“Recompute Invalid Overviews” is greyed out"),
+                 qPrintable(asked.last().message));
+    }
+
     // What the window has shown already teaches nothing, whatever else changes in the file.
     void learnsOnlyFromWhatItChanged()
     {

@@ -153,12 +153,24 @@ QCoro::Task<QList<PrefsWindow::Shown>> PrefsWindow::look(QList<Entry> entries)
     co_return shown;
 }
 
-QCoro::Task<QStringList> PrefsWindow::set(QList<Entry> entries)
+// One that can't be set doesn't keep the others from it.
+QCoro::Task<PrefsWindow::Taken> PrefsWindow::set(QList<Entry> entries)
 {
-    QList<PrefsControl> controls;
-    for (const Entry &entry : entries)
-        controls << entry.control;
-    co_return co_await m_common.menus.setPreferences(m_scope, controls);
+    Taken taken{entries};
+    for (;;) {
+        QList<PrefsControl> controls;
+        for (const Entry &entry : std::as_const(taken.entries))
+            controls << entry.control;
+        try {
+            taken.before = co_await m_common.menus.setPreferences(m_scope, controls);
+            co_return taken;
+        } catch (const ControlsRefused &error) {
+            if (error.reasons.size() == controls.size()) throw;
+            taken.refused << error.reasons.values();
+            for (const qsizetype place : error.reasons.keys() | std::views::reverse)
+                taken.entries.removeAt(place);
+        }
+    }
 }
 
 QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
@@ -168,10 +180,11 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
     const auto doubtful = m_prefs.now()->doubtful;
     const auto before = co_await fileBytes();
     std::optional<QByteArray> after;
-    QStringList shownBefore;
+    Taken taken;
     QList<Shown> shown;
     try {
-        shownBefore = co_await set(entries);
+        taken = co_await set(entries);
+        entries = taken.entries;
         after = co_await changedFile(before);
         shown = co_await look(entries);
     } catch (const Failure &failure) {
@@ -189,9 +202,9 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
         const auto &[setting, hex, control] = entries[i];
         if (const auto &text = shown[i].text) texts.insert(setting.label, *text);
         if (!shown[i].isWanted)
-            refused << "• " + m_prefs.compare()->displayTitle(setting) +
+            refused << m_prefs.compare()->displayTitle(setting) +
                            (shown[i].text ? " (shows " + *shown[i].text + ")" : QString());
-        else if (doubtful.contains(setting.label) && !shows(setting, hex, shownBefore[i]))
+        else if (doubtful.contains(setting.label) && !shows(setting, hex, taken.before[i]))
             changed << entries[i];
     }
     if (before && after) learn(changed, *before, *after);
@@ -202,10 +215,16 @@ QCoro::Task<> PrefsWindow::setNow(QList<Entry> entries, QString profile)
 
     m_common.messages.say("Set " + counted(entries.size() - refused.size(), "preference") +
                           " from " + name + " in Pro Tools' Preferences window");
+    QStringList problems;
     if (!refused.isEmpty())
-        m_common.messages.showError(
-            counted(refused.size(), "preference") + " from " + name + " didn't take",
-            refused.join('\n') + "\n\nSet them by hand in Pro Tools' Preferences window.");
+        problems << "• " + refused.join("\n• ") +
+                        "\n\nSet them by hand in Pro Tools' Preferences window.";
+    if (!taken.refused.isEmpty())
+        problems << "• " + taken.refused.join("\n• ") + "\n\n" + AppName(m_common.mac).display() +
+                        " will ask again the next time Pro Tools starts.";
+    if (const qsizetype count = refused.size() + taken.refused.size())
+        m_common.messages.showError(counted(count, "preference") + " from " + name + " didn't take",
+                                    problems.join("\n\n"));
 }
 
 // The queue may hold another load by now.
@@ -310,9 +329,13 @@ QCoro::Task<std::optional<QString>> PrefsWindow::applySessionStoredPrefs(Profile
                                                : std::nullopt;
     m_common.messages.say("Setting " + counted(count, "preference") + handsOff);
     try {
-        co_await set(entries);
+        const Taken taken = co_await set(entries);
+        QString note =
+            "set " + counted(taken.entries.size(), "session preference") + " from your profile";
+        if (const qsizetype left = taken.refused.size())
+            note += " (" + QString::number(left) + " didn't take - set by hand)";
+        co_return note;
     } catch (const Failure &failure) {
         co_return "couldn't set " + titles.join(", ") + " from your profile - " + failure.text();
     }
-    co_return "set " + all + " from your profile";
 }

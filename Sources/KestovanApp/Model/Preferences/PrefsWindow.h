@@ -29,6 +29,12 @@ private:
         QList<Entry> entries;
         bool othersWait = false; // for the session to close
     };
+    // What the window took, and what it showed for that before.
+    struct Taken {
+        QList<Entry> entries;
+        QStringList before;
+        QStringList refused; // why others weren't set
+    };
     // What the window shows for an entry.
     struct Shown {
         std::optional<QString> text; // nothing: it doesn't tell
@@ -43,7 +49,7 @@ private:
     QCoro::Task<> offerQueue(WindowQueue queue);
     QCoro::Task<> setNow(QList<Entry> entries, QString profile);
     QCoro::Task<QList<Shown>> look(QList<Entry> entries);
-    QCoro::Task<QStringList> set(QList<Entry> entries); // what it showed before
+    QCoro::Task<Taken> set(QList<Entry> entries); // throws Failure when it took none
     QList<Entry> keptInSessions(const Profile &profile) const;
     QCoro::Task<std::optional<QByteArray>> changedFile(std::optional<QByteArray> before);
     void learn(const QList<Entry> &entries, const QByteArray &before, const QByteArray &after);
