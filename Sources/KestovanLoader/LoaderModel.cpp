@@ -30,10 +30,15 @@ LoaderModel::LoaderModel(Mac &mac) : m_mac(mac), m_loader(mac)
     };
     m_mounted = mac.workspace.mounted.subscribe(driveChanged);
     m_unmounted = mac.workspace.unmounted.subscribe(driveChanged);
+    m_ended = mac.workspace.terminated.subscribe([this](const RunningApp &app) {
+        if (app.bundleId == ProTools::bundleId) run(followPrefs());
+    });
     m_quit = mac.application.onQuit([this] { run(quit()); });
     run(refresh());
     run(readPlugins());
     run(poll());
+    // Pro Tools may have quit just before.
+    if (mac.files.exists(ProTools::defaultPrefs(mac.places))) run(followPrefs());
 }
 
 void LoaderModel::run(QCoro::Task<> task)
@@ -58,6 +63,26 @@ QCoro::Task<> LoaderModel::readPlugins()
         });
     plan();
     show();
+}
+
+QCoro::Task<> LoaderModel::followPrefs()
+{
+    m_ending.cancel();
+    m_prefsWritten = false;
+    look();
+    show();
+    co_await ProTools::prefsWritten(m_mac, m_ending);
+    m_prefsWritten = true;
+}
+
+// What Pro Tools still writes would be read half, or take the place of ours.
+QCoro::Task<> LoaderModel::prefsWritten()
+{
+    if (m_prefsWritten) co_return;
+    m_state.busy = "Waiting until Pro Tools has written its preferences…";
+    show();
+    while (!m_prefsWritten)
+        co_await m_mac.clock.sleep(m_scope, 50ms);
 }
 
 QCoro::Task<> LoaderModel::poll()
@@ -188,6 +213,7 @@ QCoro::Task<> LoaderModel::load(bool includeMac)
     const DiskLoader::Entry *selected = m_state.entry();
     if (!m_maps || !selected || !m_state.busy.isEmpty()) co_return;
     const DiskLoader::Entry entry = *selected;
+    co_await prefsWritten();
     m_state.busy = "Loading “" + entry.name + "”…";
     show();
     try {
@@ -207,6 +233,7 @@ QCoro::Task<> LoaderModel::load(bool includeMac)
 QCoro::Task<> LoaderModel::revert()
 {
     if (!m_state.busy.isEmpty()) co_return;
+    co_await prefsWritten();
     m_state.busy = "Putting this Mac back…";
     show();
     const auto loaded = m_loader.loadedSinceRevert();

@@ -24,6 +24,8 @@ private:
     // A failure that nobody caught is told, and leaves nothing busy.
     void run(QCoro::Task<> task);
     QCoro::Task<> readPlugins();
+    QCoro::Task<> followPrefs();
+    QCoro::Task<> prefsWritten();
     QCoro::Task<> load(bool includeMac);
     QCoro::Task<> poll();
     QCoro::Task<> revert();
@@ -39,10 +41,11 @@ private:
     DiskLoader m_loader;
     std::optional<DiskLoader::Maps> m_maps;
     std::optional<QSet<QString>> m_installed; // ids of this Mac's plug-ins, once they are read
+    bool m_prefsWritten = true;               // by a Pro Tools that has quit
     LoaderState m_state;
     QString m_planned; // what the plan was made from
     QProperty<LoaderScreen> m_screen;
-    Subscription m_active, m_mounted, m_unmounted, m_quit;
-    Scope m_listing; // only the latest counts
+    Subscription m_active, m_mounted, m_unmounted, m_ended, m_quit;
+    Scope m_listing, m_ending; // only the latest counts
     Scope m_scope;
 };

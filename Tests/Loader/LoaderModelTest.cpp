@@ -117,6 +117,10 @@ private Q_SLOTS:
             });
         row("no preferences", "Nothing was changed.",
             [](Guests &studio) { studio.files.remove(ProTools::defaultPrefs(studio.places)); });
+        row("damaged", "). Nothing was changed.", [](Guests &studio) {
+            const QByteArray prefs = studio.prefs();
+            studio.put(ProTools::defaultPrefs(studio.places), prefs.first(prefs.size() / 2));
+        });
         row("disk full", "Nothing was changed", [](Guests &studio) {
             studio.files.fail(Call::Create, "Pro Tools Prefs", Kind::NoSpace);
         });
@@ -141,6 +145,37 @@ private Q_SLOTS:
         QVERIFY2(model.state().message->body.contains(says),
                  qPrintable(model.state().message->body));
         QCOMPARE(prefs(), before);
+    }
+
+    // It writes them after it has gone from the running programs.
+    void waitsForProToolsPreferences_data()
+    {
+        QTest::addColumn<bool>("opensAfterwards");
+        QTest::addRow("open while Pro Tools quits") << false;
+        QTest::addRow("opened just after") << true;
+    }
+    void waitsForProToolsPreferences()
+    {
+        QFETCH(bool, opensAfterwards);
+        Guests studio;
+        studio.proTools.start();
+        studio.runUntil([&] { return studio.proTools.isRunning(); });
+        studio.proTools.writesAfterEnd = std::chrono::seconds(6);
+        std::optional<Loader> model;
+        if (!opensAfterwards) model.emplace(studio);
+        studio.proTools.quit();
+        studio.runUntil([&] { return !studio.proTools.isRunning(); });
+        if (opensAfterwards) model.emplace(studio);
+        select(*model, "Ben");
+        model->perform(Command::LoadAll);
+        QCOMPARE(model->screen().value().footer.last().text,
+                 "Waiting until Pro Tools has written its preferences…");
+        studio.runUntil([&] { return model->state().message.has_value(); });
+        QCOMPARE(model->state().message->title, "Loaded “Ben”");
+        const QByteArray loaded = studio.prefs();
+        QVERIFY(loaded != studio.proTools.memoryBytes());
+        studio.clock.advance(std::chrono::seconds(10));
+        QCOMPARE(studio.prefs(), loaded);
     }
 
     void handsOverWhenSomebodyTakesIt()

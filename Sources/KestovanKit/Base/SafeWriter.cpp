@@ -45,6 +45,16 @@ ReplaceError::ReplaceError(Step step, QString reason, bool asBefore, std::option
 {
 }
 
+QString causeOf(const Failure &failure)
+{
+    const auto *error = dynamic_cast<const ReplaceError *>(&failure);
+    QString cause = error ? error->reason : failure.text();
+    for (const char *ending : {", so nothing was changed.", ", so it wasn't changed."})
+        if (cause.endsWith(ending))
+            cause.replace(cause.size() - qstrlen(ending), qstrlen(ending), ".");
+    return cause;
+}
+
 SafeWriter::SafeWriter(const AnyThread &mac, QString supportFolder)
     : m_mac(mac), m_support(std::move(supportFolder))
 {
@@ -171,15 +181,13 @@ SafeWriter::Receipts SafeWriter::replaceAll(const QList<Request> &requests,
 
 ReplaceError SafeWriter::notPutBack(const Failure &failure, const Receipts &left)
 {
-    const auto *error = dynamic_cast<const ReplaceError *>(&failure);
     QStringList names;
     for (const Receipt &file : left)
         names << "“" + lastComponent(file.path) + "”" +
                      (file.backup ? " (its copy is “" + *file.backup + "”)" : "");
     return {ReplaceError::Step::Write,
-            (error ? error->reason : failure.text()) +
-                " These couldn't be put back: " + names.join(", ") + ".",
-            false, left.first().backup};
+            causeOf(failure) + " These couldn't be put back: " + names.join(", ") + ".", false,
+            left.first().backup};
 }
 
 void SafeWriter::putBack(const Receipt &receipt, const QString &label, const BackUp &backUp) const

@@ -21,6 +21,9 @@ public:
     std::optional<QString> backup; // where its earlier contents lie
 };
 
+// Why it failed, for who tells by themselves that nothing was changed.
+QString causeOf(const Failure &failure);
+
 // The one place that copies the user's files away and replaces them. The program makes one and
 // hands it on: a cheap value whose copies know together which backups are needed. Any thread.
 class SafeWriter {

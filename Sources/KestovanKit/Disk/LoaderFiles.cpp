@@ -48,8 +48,7 @@ bool holds(const PrefsFile &file, const LiveSetting &setting, const QStringList 
 LoaderError loaderError(const Failure &failure, bool unchanged)
 {
     if (!unchanged) return {failure.text() + " Revert can still put this Mac back.", false};
-    const auto *error = dynamic_cast<const ReplaceError *>(&failure);
-    return {error ? error->reason : failure.text(), true};
+    return {causeOf(failure), true};
 }
 
 // Profiles that are called alike keep their files' names.

@@ -3,6 +3,8 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "Mac/Plist.h"
 
+using namespace std::chrono_literals;
+
 // The two numbers that name a release: 2024.6 of "2024.6.1".
 static std::pair<qint64, qint64> release(const QString &version)
 {
@@ -26,6 +28,20 @@ bool ProTools::isRunning(const Workspace &workspace)
     return std::any_of(apps.begin(), apps.end(), [](const RunningApp &app) {
         return app.bundleId == bundleId || app.name == u"Pro Tools";
     });
+}
+
+QCoro::Task<bool> ProTools::prefsWritten(Mac &mac, Scope &scope)
+{
+    const QString prefs = defaultPrefs(mac.places);
+    co_await mac.clock.sleep(scope, 2s);
+    std::optional<FileInfo> before;
+    for (int looks = 0; looks < 56 && !isRunning(mac.workspace); ++looks) {
+        const auto now = mac.files.target(prefs);
+        if (now && now->size > 0 && now == before) break;
+        before = now;
+        co_await mac.clock.sleep(scope, 500ms);
+    }
+    co_return !isRunning(mac.workspace);
 }
 
 std::optional<QString> ProTools::installedVersion(const AnyThread &mac)

@@ -11,6 +11,8 @@ QString prefsFolder(const Places &places);
 QString defaultPrefs(const Places &places); // the file "Pro Tools Prefs"
 // Asked anew each time.
 bool isRunning(const Workspace &workspace);
+// Waits until the file has settled that Pro Tools writes around its end. False: it runs again.
+QCoro::Task<bool> prefsWritten(Mac &mac, Scope &scope);
 std::optional<QString> installedVersion(const AnyThread &mac);
 // Lower than the lowest of the list, by the first two numbers.
 bool isOlder(const QString &version, const QStringList &than);

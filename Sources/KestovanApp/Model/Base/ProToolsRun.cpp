@@ -393,15 +393,5 @@ QCoro::Task<bool> ProToolsRun::quit(Scope &scope)
 
 QCoro::Task<bool> ProToolsRun::prefsWritten(Scope &scope)
 {
-    const auto runs = [this] { return ProTools::isRunning(m_mac.workspace); };
-    const QString prefs = ProTools::defaultPrefs(m_mac.places);
-    co_await m_mac.clock.sleep(scope, 2s);
-    std::optional<FileInfo> before;
-    for (int looks = 0; looks < 56 && !runs(); ++looks) {
-        const auto now = m_mac.files.target(prefs);
-        if (now && now->size > 0 && now == before) break;
-        before = now;
-        co_await m_mac.clock.sleep(scope, 500ms);
-    }
-    co_return !runs();
+    return ProTools::prefsWritten(m_mac, scope);
 }

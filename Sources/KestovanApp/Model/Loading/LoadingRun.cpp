@@ -10,7 +10,7 @@ static QString whyNot(const Failure &failure)
 {
     const auto *error = dynamic_cast<const ReplaceError *>(&failure);
     if (error && !error->asBefore) return error->text();
-    return "Nothing was changed. " + (error ? error->reason : failure.text());
+    return "Nothing was changed. " + causeOf(failure);
 }
 
 static Alert withUndo(const LoadOutcome &outcome, const LoadReport &report)

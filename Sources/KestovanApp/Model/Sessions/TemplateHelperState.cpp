@@ -186,7 +186,7 @@ QCoro::Task<> TemplateHelperState::save()
         if (now().file == file && chosen != saved) // meanwhile
             change(m_now, [&](Now &now) { now.chosen = chosen; });
     } catch (const Failure &failure) {
-        report("Not changed: " + failure.text());
+        report("Not changed: " + causeOf(failure));
     }
 }
 

@@ -163,9 +163,8 @@ QCoro::Task<Outcome> Surfaces::undoEuControlLoad()
             m_common.writer.putBack(left.takeFirst(), "EuControl · before undo");
     } catch (const Failure &failure) {
         problem = failure.text();
-        const auto *error = dynamic_cast<const ReplaceError *>(&failure);
         if (const qsizetype done = count - m_undo.value().size())
-            problem = (error ? error->reason : problem) + " " + counted(done, "file") +
+            problem = causeOf(failure) + " " + counted(done, "file") +
                       (done == 1 ? " is" : " are") + " put back already. Undo again for the rest.";
     }
     readAgain();
