@@ -20,6 +20,34 @@ private Q_SLOTS:
                  "The Options menu and Mac settings already match “Gina”.");
     }
 
+    void countsTheFinderWindowsThatItArranged()
+    {
+        Desk desk;
+        desk.run("save?profile=Gina&create=1");
+        Profile gina = desk.onDisk("Gina");
+        const auto load = [&](const QStringList &folders) {
+            gina.finder = FinderLayout();
+            for (const QString &folder : folders) {
+                FinderWindowSpec window;
+                window.path = folder;
+                gina.finder->windows << window;
+            }
+            desk.studio.put(desk.stored("Gina").file, encode(gina));
+            return desk.run("load?profile=Gina&only=finder");
+        };
+        QCOMPARE(load({"~", "/Volumes/GONE/Drums", "~/Documents"}),
+                 "“Gina”: 2 Finder windows arranged (1 weren't opened)");
+        QCOMPARE(desk.studio.finder.windows().size(), 2);
+        QStringList many;
+        for (int i = 0; i < FinderControl::mostFolders + 20; ++i) {
+            many << "/Users/anna/Takes/" + QString::number(i);
+            desk.studio.files.makePath(many.last());
+        }
+        QCOMPARE(load(many), "“Gina”: 100 Finder windows arranged (20 weren't opened)");
+        desk.studio.finder.refusesScripts = Scripts::refused;
+        QVERIFY(load({"~"}).startsWith("FAILED “Gina”: Finder windows not arranged: "));
+    }
+
     void loadsOnlyWhatIsAskedForFromAFileToo()
     {
         Desk desk;

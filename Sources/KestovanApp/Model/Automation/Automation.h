@@ -31,6 +31,7 @@ private:
     std::optional<StoredProfile> wanted(const ScriptCommand &command) const;
     Result scriptLoad(ScriptCommand command);
     QCoro::Task<Outcome> loadLive(ScriptCommand command, Profile profile); // its text is a note
+    QCoro::Task<Outcome> loadFinder(Profile profile);                      // the same
     void arrangeFinder(const Profile &profile);
     QCoro::Task<std::optional<FinderLayout>> openWindows(); // throws Failure
     Result scriptSave(ScriptCommand command);

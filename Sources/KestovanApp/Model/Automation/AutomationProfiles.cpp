@@ -102,19 +102,19 @@ QCoro::Task<ScriptResult> Automation::scriptLoad(ScriptCommand command)
     const Profile profile = found->profile;
 
     QStringList notes;
-    Outcome live;
+    Outcome live, finder;
     if (profile.live && !command.liveParts(*profile.live).isEmpty()) {
         live = co_await loadLive(command, profile);
         notes << live.text;
     }
     if (command.allows(Part::Finder) && profile.finder && profile.finder->hasWork() &&
         (command.only || profile.finder->openOnLoad)) {
-        arrangeFinder(profile);
-        notes << finderWindows(profile.finder) + " arranged";
+        finder = co_await loadFinder(profile);
+        notes << finder.text;
     }
     const QString summary = notes.isEmpty() ? "nothing to load" : notes.join("; ");
     m_common.messages.say("SoundFlow: “" + profile.name + "” - " + summary);
-    co_return {live.done, "“" + profile.name + "”: " + summary};
+    co_return {live.done && finder.done, "“" + profile.name + "”: " + summary};
 }
 
 QCoro::Task<Outcome> Automation::loadLive(ScriptCommand command, Profile profile)
@@ -136,6 +136,20 @@ QCoro::Task<Outcome> Automation::loadLive(ScriptCommand command, Profile profile
     co_return Outcome{false, counts.loaded ? note + "; " + problem : problem};
 }
 
+QCoro::Task<Outcome> Automation::loadFinder(Profile profile)
+{
+    const auto result = co_await m_finder.arrange(profile, true, false);
+    if (!result) co_return Outcome{false, "Finder windows not arranged yet"};
+    if (result->error) co_return Outcome{false, "Finder windows not arranged: " + *result->error};
+    if (profile.finder->isEmpty())
+        co_return Outcome{true, counted(result->closed, "Finder window") + " closed"};
+    const qsizetype arranged = result->arranged.size();
+    QString note = counted(arranged, "Finder window") + " arranged";
+    if (const qsizetype left = profile.finder->windows.size() - arranged)
+        note += " (" + QString::number(left) + " weren't opened)";
+    co_return Outcome{true, note};
+}
+
 // Not awaited: it waits for the transport by itself.
 void Automation::arrangeFinder(const Profile &profile)
 {
@@ -154,7 +168,9 @@ ScriptResult Automation::scriptFinder(const ScriptCommand &command)
     if (!profile.finder || !profile.finder->hasWork())
         return {false, "“" + profile.name + "” has no Finder windows saved"};
     arrangeFinder(profile);
-    return {true, "Arranging " + finderWindows(profile.finder) + " for “" + profile.name + "”"};
+    const auto count =
+        std::min<qsizetype>(profile.finder->windows.size(), FinderControl::mostFolders);
+    return {true, "Arranging " + counted(count, "Finder window") + " for “" + profile.name + "”"};
 }
 
 QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)

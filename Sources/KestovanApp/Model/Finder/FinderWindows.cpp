@@ -47,32 +47,40 @@ bool FinderWindows::stopWaiting(int number)
 
 QCoro::Task<Outcome> FinderWindows::arrangeFinder(Profile profile, bool quiet, bool onLoad)
 {
+    const auto result = co_await arrange(profile, quiet, onLoad);
+    if (!result) co_return Outcome{};
+    if (result->error) co_return Outcome{false, *result->error};
+    co_return Outcome{true, report(*result, !profile.finder->isEmpty(), profile.name)};
+}
+
+QCoro::Task<std::optional<FinderControl::Result>> FinderWindows::arrange(Profile profile,
+                                                                         bool quiet, bool onLoad)
+{
     const FinderLayout layout = profile.finder.value_or(FinderLayout());
-    if (!layout.hasWork() || (onLoad && !layout.openOnLoad)) co_return Outcome{};
+    if (!layout.hasWork() || (onLoad && !layout.openOnLoad)) co_return std::nullopt;
     const Waiting wanted{++m_lastNumber, profile.name, encode(layout), quiet};
     for (Waiting &other : m_waiting) {
         if (other.name != wanted.name || other.layout != wanted.layout) continue;
         other.quiet = other.quiet && quiet;
-        co_return Outcome{};
+        co_return std::nullopt;
     }
     m_waiting << wanted;
     const auto gone = qScopeGuard([&] { stopWaiting(wanted.number); });
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
         m_scope, QStringLiteral("arranging Finder windows"));
-    if (turn != Turn::Go) co_return Outcome{false, {}};
+    if (turn != Turn::Go) co_return std::nullopt;
     const Subscription pass = co_await m_gate.enter(m_scope);
     const bool silent = stopWaiting(wanted.number);
     const auto result = co_await m_finder.apply(m_scope, layout);
     if (result.error) {
         m_common.messages.showError("Couldn't arrange Finder windows", *result.error);
-        co_return Outcome{false, *result.error};
+        co_return result;
     }
-    const QString text = report(result, !layout.isEmpty(), profile.name);
-    m_common.messages.say(text);
+    m_common.messages.say(report(result, !layout.isEmpty(), profile.name));
     if (!result.missing.isEmpty() && !silent)
         m_common.messages.notify("Some folders weren't found",
                                  result.missing.join(", ") + " - is the drive connected?");
-    co_return Outcome{true, text};
+    co_return result;
 }
 
 QCoro::Task<FinderLayout> FinderWindows::capture()

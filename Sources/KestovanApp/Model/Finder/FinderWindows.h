@@ -13,6 +13,9 @@ public:
     // Once the transport has stopped, one at a time; an equal one that waits is enough. `onLoad`:
     // only when the profile opens its windows by itself. `quiet`: without a notification.
     QCoro::Task<Outcome> arrangeFinder(Profile profile, bool quiet, bool onLoad);
+    // The same with what became of the windows; nothing: they aren't arranged, or not yet.
+    QCoro::Task<std::optional<FinderControl::Result>> arrange(Profile profile, bool quiet,
+                                                              bool onLoad);
     // The windows open now. Throws Failure, and tells nobody.
     QCoro::Task<FinderLayout> capture();
     QCoro::Task<> captureFinderLayout(StoredProfile profile);
