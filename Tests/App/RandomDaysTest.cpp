@@ -1,3 +1,4 @@
+#include "Fixtures/RandomDays.h"
 #include "App/DayDesk.h"
 
 #include <QRandomGenerator>
@@ -430,21 +431,15 @@ class RandomDaysTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
-    // On every other day things go wrong. KESTOVAN_DAY: the first. KESTOVAN_DAYS: how many; one
-    // alone tells its story.
+    void whateverHappens_data() { addRandomDays(8); }
     void whateverHappens()
     {
-        const int first = qEnvironmentVariableIntValue("KESTOVAN_DAY");
-        const int days = qEnvironmentVariable("KESTOVAN_DAYS", "8").toInt();
-        QStringList failed;
-        for (int day = first; day < first + days; ++day) {
-            RandomDay random(day, day % 2);
-            const QStringList wrong = random.run();
-            if (!wrong.isEmpty() || days == 1)
-                qWarning().noquote() << "day" << day << '\n' << random.story().join(u'\n');
-            if (!wrong.isEmpty()) failed << "day " + QString::number(day) + ": " + wrong.join(", ");
-        }
-        QVERIFY2(failed.isEmpty(), qPrintable(failed.join(u'\n')));
+        QFETCH(int, day);
+        QFETCH(bool, tells);
+        RandomDay random(day, day % 2); // on every other day things go wrong
+        const QStringList wrong = random.run();
+        if (!wrong.isEmpty() || tells) qWarning().noquote() << random.story().join(u'\n');
+        QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join(", ")));
     }
 };
 

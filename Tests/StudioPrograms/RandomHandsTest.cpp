@@ -1,3 +1,4 @@
+#include "Fixtures/RandomDays.h"
 #include "Layout/InStyle.h"
 #include "StudioPrograms/ProgramDesk.h"
 
@@ -199,21 +200,18 @@ class RandomHandsTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
-    // KESTOVAN_DAY: the first. KESTOVAN_DAYS: how many; one alone tells its story as it goes.
+    void whateverIsPressed_data() { addRandomDays(2); }
     void whateverIsPressed()
     {
-        const int first = qEnvironmentVariableIntValue("KESTOVAN_DAY");
-        const int days = qEnvironmentVariable("KESTOVAN_DAYS", "2").toInt();
+        QFETCH(int, day);
+        QFETCH(bool, tells);
         const int steps = qEnvironmentVariable("KESTOVAN_STEPS", "150").toInt();
-        for (int day = first; day < first + days; ++day) {
-            RandomHands hands(day, days == 1);
-            for (int i = 0; i < steps; ++i) {
-                hands.act();
-                const QStringList lost = hands.lost();
-                QVERIFY2(lost.isEmpty(),
-                         qPrintable("day " + QString::number(day) + ", step " + QString::number(i) +
-                                    ": lost " + lost.join(", ")));
-            }
+        RandomHands hands(day, tells);
+        for (int i = 0; i < steps; ++i) {
+            hands.act();
+            const QStringList lost = hands.lost();
+            QVERIFY2(lost.isEmpty(),
+                     qPrintable("step " + QString::number(i) + ": lost " + lost.join(", ")));
         }
     }
 };
