@@ -1,6 +1,5 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "LongSession.h"
-#include "Seconds.h"
 #include "Stall.h"
 #include "Studio/Samples/S6Sample.h"
 #include "Studio/Samples/SessionSample.h"
@@ -8,6 +7,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QTemporaryDir>
+#include <benchmark/benchmark.h>
 
 // The console editor's window with 500 tracks, 99 layouts and 64 faders: each change with all that
 // is drawn anew stays below a frame, 16 ms.
@@ -69,10 +69,9 @@ void changing(benchmark::State &state, Change change)
     static int count = 0;
     Desk desk;
     for (auto _ : state)
-        state.SetIterationTime(seconds([&] {
+        state.SetIterationTime(mainThreadSeconds([&] {
             change(desk.editor.document, ++count);
             Desk::draw();
-            return true;
         }));
 }
 

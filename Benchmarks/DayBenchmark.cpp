@@ -43,9 +43,7 @@ public:
     {
         double longest = 0;
         const auto turn = [&longest](const auto &step) {
-            const double start = mainThreadSeconds();
-            step();
-            longest = std::max(longest, mainThreadSeconds() - start);
+            longest = std::max(longest, mainThreadSeconds(step));
         };
         turn(work);
         bool over = false;

@@ -1,6 +1,6 @@
 #include "KestovanApp/Model/AppModel.h"
 #include "ProfileOf.h"
-#include "Seconds.h"
+#include "Stall.h"
 #include "Studio/Studio.h"
 
 #include <QTemporaryDir>
@@ -43,16 +43,8 @@ struct Desk {
     // In seconds: the longest time for which nothing else could happen.
     double longestHold(const std::function<void()> &work)
     {
-        const auto hold = [](const auto &step) {
-            return seconds([&] {
-                step();
-                return 0;
-            });
-        };
-        double longest = hold(work);
-        while (studio.background.busy())
-            longest = std::max(longest, hold([] { QCoreApplication::processEvents(); }));
-        return longest;
+        const double first = mainThreadSeconds(work);
+        return std::max(first, longestStall([this] { return !studio.background.busy(); }));
     }
 };
 

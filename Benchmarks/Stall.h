@@ -11,6 +11,14 @@ inline double mainThreadSeconds()
     return double(used.tv_sec) + double(used.tv_nsec) / 1e9;
 }
 
+template <class Work>
+double mainThreadSeconds(Work work)
+{
+    const double start = mainThreadSeconds();
+    work();
+    return mainThreadSeconds() - start;
+}
+
 // What a person feels of work that goes on behind the window: the longest turn of the event loop,
 // in seconds of this thread alone, until `done`.
 template <class Done>
@@ -19,9 +27,7 @@ double longestStall(Done done)
     double longest = 0;
     for (bool last = false; !last;) {
         last = done();
-        const double start = mainThreadSeconds();
-        QCoreApplication::processEvents();
-        longest = std::max(longest, mainThreadSeconds() - start);
+        longest = std::max(longest, mainThreadSeconds([] { QCoreApplication::processEvents(); }));
     }
     return longest;
 }
