@@ -4,9 +4,8 @@
 #include "KestovanKit/Preferences/PrefsHealth.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "Studio/Samples/PrefsSample.h"
+#include "Studio/Samples/SessionSample.h"
 #include "Studio/Studio.h"
-
-#include <QFile>
 
 using namespace std::chrono_literals;
 
@@ -82,7 +81,8 @@ void StudioProTools::setSession(const QString &path)
         const QMutexLocker locked(&m_lock);
         m_session = path;
     }
-    m_unsaved = m_playing = m_opening = false;
+    m_savedEdits = m_edits.load();
+    m_playing = m_opening = false;
     tellChanged();
 }
 
@@ -94,9 +94,13 @@ QCoro::Task<> StudioProTools::open(QString path)
         co_return;
     }
     if (!co_await close()) co_return;
+    const auto held = co_await m_studio.background.off(
+        m_scope, Background::Queue::General,
+        [&files = m_studio.files, path] { return SessionSample::heldIn(files.read(path)); });
     co_await m_studio.clock.sleep(m_scope, 2s);
     setMemory(PrefsSample::afterOpening(path, memoryBytes(), m_studio.places.startupVolume()));
-    m_studio.proToolsScreen->takeSettingsOf(m_studio.files.read(path));
+    m_studio.proToolsScreen->takeSettings(held.settings);
+    m_studio.scripting.takeLocations(held.memoryLocations);
     setSession(path);
     if (openingTime == 0ms) co_return;
     m_opening = true;
@@ -110,33 +114,44 @@ QCoro::Task<> StudioProTools::open(QString path)
 QCoro::Task<bool> StudioProTools::close()
 {
     if (session().isEmpty()) co_return true;
-    if (m_unsaved) {
+    if (hasUnsavedChanges()) {
         const QString name = fileTitle(session());
         const QString answer = co_await ask(
             {"Save changes to “" + name + "” before closing?", {"Don't Save", "Cancel", "Save"}});
         if (answer == "Cancel") co_return false;
-        if (answer == "Save") saveSession();
+        if (answer == "Save") {
+            co_await saveSession();
+            if (hasUnsavedChanges()) co_return false;
+        }
     }
     setSession({});
     co_return true;
 }
 
-void StudioProTools::saveSession()
+QCoro::Task<> StudioProTools::saveSession()
 {
-    if (session().isEmpty()) return;
-    QByteArray bytes = m_studio.files.read(session());
-    if (sessionToSave) bytes = sessionToSave(bytes);
-    bytes = m_studio.proToolsScreen->withSettings(bytes);
-    QFile file(m_studio.files.real(session()));
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size()) return;
-    m_unsaved = false;
+    const QString path = session();
+    if (path.isEmpty()) co_return;
+    const int edits = m_edits;
+    const SessionSample::Held held{m_studio.scripting.storedLocations(),
+                                   m_studio.proToolsScreen->settingsForSession()};
+    try {
+        co_await m_studio.background.off(m_scope, Background::Queue::General, [this, path, held] {
+            const QMutexLocker one(&m_saving);
+            StudioFiles &files = m_studio.files;
+            files.keep(path, SessionSample::with(held, files.read(path)));
+        });
+    } catch (const FileError &) {
+        co_return;
+    }
+    m_savedEdits = std::max(m_savedEdits.load(), edits);
     tellChanged();
 }
 
 void StudioProTools::edit()
 {
     if (session().isEmpty()) return;
-    m_unsaved = true;
+    ++m_edits;
     tellChanged();
 }
 

@@ -24,15 +24,14 @@ public:
     // Its windows are up, but it can't be worked in yet. Any thread.
     bool isOpening() const { return m_opening; }
     Clock::Duration openingTime{0}; // for how long, on request
-    bool hasUnsavedChanges() const { return m_unsaved; }
+    bool hasUnsavedChanges() const { return m_edits > m_savedEdits; }
     bool isPlaying() const { return m_playing; }
 
     // Both ask when the open session has changes.
     void openSession(const QString &path) { open(path); }
     void closeSession() { close(); }
-    void saveSession(); // writes the session's file again
-    // What a save writes, from what the file holds; empty: the same again.
-    std::function<QByteArray(const QByteArray &)> sessionToSave;
+    // Writes the session's file again. Where that fails its changes stay unsaved.
+    QCoro::Task<> saveSession();
     void edit(); // leaves the session with changes to save
     void play();
     void stop();
@@ -52,5 +51,7 @@ private:
     mutable QMutex m_lock;
     QByteArray m_memory;
     QString m_session;
-    std::atomic<bool> m_unsaved = false, m_playing = false, m_opening = false;
+    std::atomic<bool> m_playing = false, m_opening = false;
+    std::atomic<int> m_edits = 0, m_savedEdits = 0; // of all sessions so far
+    QMutex m_saving;
 };

@@ -24,8 +24,8 @@ public:
     QStringList audioSuiteFavorites; // names at the top of the AudioSuite menu
     bool dialogsStay = false;        // neither "OK" nor "Cancel" closes them
     // What a session brings along is in force once it opens, and is saved with it.
-    void takeSettingsOf(const QByteArray &session);
-    QByteArray withSettings(const QByteArray &session);
+    void takeSettings(const QMap<QString, QStringList> &ofSession);
+    QMap<QString, QStringList> settingsForSession();
 
     // Other things to see than the usual ones. Any thread.
     std::function<void(QList<StudioMenuItem> &)> alterMenus;

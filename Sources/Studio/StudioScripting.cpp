@@ -1,7 +1,5 @@
 #include "Studio/StudioScripting.h"
 
-#include "KestovanKit/Base/PrefsError.h"
-#include "Studio/Samples/SessionSample.h"
 #include "Studio/Studio.h"
 
 #include <QJsonArray>
@@ -66,7 +64,6 @@ StudioScripting::StudioScripting(Studio &studio)
                [this](const QByteArray &message, const auto &answer) { receive(message, answer); }),
       m_following(studio.proTools.changed.subscribe([this] { follow(); }))
 {
-    studio.proTools.sessionToSave = [this](const QByteArray &old) { return withLocations(old); };
 }
 
 void StudioScripting::setOn(bool on)
@@ -92,36 +89,27 @@ void StudioScripting::follow()
         m_server.close();
         m_connections.clear();
     }
-    if (const QString session = m_studio.proTools.session(); session != m_session) {
-        m_session = session;
-        locations = session.isEmpty() ? QList<QJsonObject>() : storedLocations();
-    }
+    if (m_studio.proTools.session().isEmpty()) locations.clear();
 }
 
-// None in a file that only stands for a session.
-QList<QJsonObject> StudioScripting::storedLocations() const
-try {
-    QList<QJsonObject> stored;
-    for (const auto &location : SessionSample::memoryLocations(m_studio.files.read(m_session)))
-        stored << QJsonObject{{"number", location.number},
-                              {"name", location.name},
-                              {"start_time", QString::number(location.start)},
-                              {"comments", location.comment}};
-    return stored;
-} catch (const Failure &) {
-    return {};
+void StudioScripting::takeLocations(const QList<SessionSample::Location> &stored)
+{
+    locations.clear();
+    for (const auto &location : stored)
+        locations << QJsonObject{{"number", location.number},
+                                 {"name", location.name},
+                                 {"start_time", QString::number(location.start)},
+                                 {"comments", location.comment}};
 }
 
-QByteArray StudioScripting::withLocations(const QByteArray &session) const
-try {
+QList<SessionSample::Location> StudioScripting::storedLocations() const
+{
     QList<SessionSample::Location> stored;
     for (const QJsonObject &location : locations)
         stored << SessionSample::Location{location["number"].toInt(), location["name"].toString(),
                                           location["start_time"].toString().toLongLong(),
                                           location["comments"].toString()};
-    return SessionSample::withMemoryLocations(session, stored);
-} catch (const PrefsError &) {
-    return session;
+    return stored;
 }
 
 void StudioScripting::receive(const QByteArray &message, const StudioGrpcServer::Answer &answer)
@@ -136,10 +124,10 @@ QCoro::Task<> StudioScripting::answerAfter(Clock::Duration wait, QByteArray mess
                                            StudioGrpcServer::Answer answer)
 {
     if (wait > 0ms) co_await m_studio.clock.sleep(m_scope, wait);
-    answer(reply(message));
+    answer(co_await reply(message));
 }
 
-QByteArray StudioScripting::reply(const QByteArray &message)
+QCoro::Task<QByteArray> StudioScripting::reply(QByteArray message)
 {
     const auto request = fields(message), header = fields(request[1]);
     const auto command = Command(header[2].toInt());
@@ -153,18 +141,19 @@ QByteArray StudioScripting::reply(const QByteArray &message)
         if (command != RegisterConnection && !m_connections.contains(header[4]))
             throw Refusal{1, "PT_Unknown", "This connection isn't registered."};
         if (refusals.contains(command)) throw Refusal{1, "PT_Unknown", refusals[command]};
-        const QJsonObject result = run(command, QJsonDocument::fromJson(request[2]).object());
-        return answer(3, result.isEmpty() ? QByteArray() : field(2, json(result)));
+        const QJsonObject result =
+            co_await run(command, QJsonDocument::fromJson(request[2]).object());
+        co_return answer(3, result.isEmpty() ? QByteArray() : field(2, json(result)));
     } catch (const Refusal &refusal) {
         const QJsonObject error{
             {"command_error_type", namesErrors ? QJsonValue(refusal.name) : refusal.type},
             {"command_error_message", refusal.message},
             {"is_warning", false}};
-        return answer(4, field(3, json({{"errors", QJsonArray{error}}})));
+        co_return answer(4, field(3, json({{"errors", QJsonArray{error}}})));
     }
 }
 
-QJsonObject StudioScripting::run(Command command, const QJsonObject &request)
+QCoro::Task<QJsonObject> StudioScripting::run(Command command, QJsonObject request)
 {
     const StudioProTools &proTools = m_studio.proTools;
     if (command == RegisterConnection) {
@@ -174,37 +163,33 @@ QJsonObject StudioScripting::run(Command command, const QJsonObject &request)
                           "A connection needs the names of a company and an application."};
         const QString id = m_studio.system.uuid();
         m_connections << id.toLatin1();
-        return {{"session_id", id}};
+        co_return QJsonObject{{"session_id", id}};
     }
     if (proTools.session().isEmpty() || proTools.isOpening())
         throw Refusal{106, "PT_NoOpenSession", "There is no open session."};
     switch (command) {
     case GetTransportState:
-        return {{"current_setting",
-                 proTools.isPlaying() ? "TS_TransportPlaying" : "TS_TransportStopped"}};
+        co_return QJsonObject{{"current_setting", proTools.isPlaying() ? "TS_TransportPlaying"
+                                                                       : "TS_TransportStopped"}};
     case GetMemoryLocations:
-        return page(request["pagination_request"].toObject());
+        co_return page(request["pagination_request"].toObject());
     case CreateMemoryLocation:
         create(request);
-        return {};
+        co_return QJsonObject();
     case EditMemoryLocation:
         edit(request);
-        return {};
+        co_return QJsonObject();
     case SaveSession:
-        save();
-        return {};
+        co_await save();
+        co_return QJsonObject();
     default:
         throw Refusal{1, "PT_Unknown", "Unknown command."};
     }
 }
 
-void StudioScripting::save()
+QCoro::Task<> StudioScripting::save()
 {
-    try {
-        m_studio.proTools.saveSession();
-    } catch (const FileError &error) {
-        throw Refusal{1, "PT_Unknown", error.text()};
-    }
+    co_await m_studio.proTools.saveSession();
     if (m_studio.proTools.hasUnsavedChanges())
         throw Refusal{1, "PT_Unknown", "The session couldn't be saved."};
 }

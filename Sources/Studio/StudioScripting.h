@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Mac/Clock.h"
+#include "Studio/Samples/SessionSample.h"
 #include "Studio/StudioGrpcServer.h"
 
 #include <QCoroTask>
@@ -29,6 +30,9 @@ public:
     // Of the open session, each as scripts see it.
     QList<QJsonObject> locations;
     QStringList locationNames() const;
+    // As the session's file holds them.
+    void takeLocations(const QList<SessionSample::Location> &stored);
+    QList<SessionSample::Location> storedLocations() const;
 
     // On request.
     bool silent = false; // takes calls and never answers, as it also does while Pro Tools hangs
@@ -45,21 +49,18 @@ private:
         QString message;
     };
     void follow();
-    QList<QJsonObject> storedLocations() const;
-    QByteArray withLocations(const QByteArray &session) const;
     void receive(const QByteArray &message, const StudioGrpcServer::Answer &answer);
     QCoro::Task<> answerAfter(Clock::Duration wait, QByteArray message,
                               StudioGrpcServer::Answer answer);
-    QByteArray reply(const QByteArray &message);
-    QJsonObject run(Command command, const QJsonObject &request); // throws Refusal
+    QCoro::Task<QByteArray> reply(QByteArray message);
+    QCoro::Task<QJsonObject> run(Command command, QJsonObject request); // throws Refusal
     QJsonObject page(const QJsonObject &request) const;
-    void save();
+    QCoro::Task<> save();
     void create(const QJsonObject &location);
     void edit(const QJsonObject &location);
 
     Studio &m_studio;
     bool m_on = true;
-    QString m_session;
     QSet<QString> m_connections;
     StudioGrpcServer m_server;
     Subscription m_following;

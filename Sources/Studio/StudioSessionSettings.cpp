@@ -1,5 +1,3 @@
-#include "KestovanKit/Base/PrefsError.h"
-#include "Studio/Samples/SessionSample.h"
 #include "Studio/StudioProToolsScreen.h"
 
 // The preferences that sessions store; of the Options menu it is those of that scope.
@@ -39,22 +37,17 @@ QList<StudioProToolsScreen::Kept> StudioProToolsScreen::keptInSessions()
     return kept;
 }
 
-void StudioProToolsScreen::takeSettingsOf(const QByteArray &session)
-try {
-    const auto own = SessionSample::settings(session);
+void StudioProToolsScreen::takeSettings(const QMap<QString, QStringList> &ofSession)
+{
     for (const Kept &each : keptInSessions())
-        if (own.contains(each.key)) keep(each.key, each.spans, own[each.key]);
-} catch (const PrefsError &) {
-    // A file that only stands for a session.
+        if (ofSession.contains(each.key)) keep(each.key, each.spans, ofSession[each.key]);
 }
 
-QByteArray StudioProToolsScreen::withSettings(const QByteArray &session)
-try {
-    QMap<QString, QStringList> own;
+QMap<QString, QStringList> StudioProToolsScreen::settingsForSession()
+{
+    QMap<QString, QStringList> settings;
     const Memory memory = this->memory();
     for (const Kept &each : keptInSessions())
-        own.insert(each.key, value(memory, each.key, each.spans, each.factory));
-    return SessionSample::withSettings(session, own);
-} catch (const PrefsError &) {
-    return session;
+        settings.insert(each.key, value(memory, each.key, each.spans, each.factory));
+    return settings;
 }

@@ -110,8 +110,7 @@ private Q_SLOTS:
         studio.clock.advance(5s);
         QCOMPARE(studio.processes(), 1);
         QCOMPARE(studio.proTools.state(), State::Starting);
-        studio.clock.advance(10s);
-        QCOMPARE(studio.proTools.session(), song);
+        studio.runUntil([&] { return studio.proTools.session() == song; });
         QCOMPARE(studio.processes(), 1);
         studio.proTools.uninstall();
         QVERIFY(!studio.workspace.application("com.avid.ProTools"));
@@ -137,6 +136,7 @@ private Q_SLOTS:
         QCOMPARE(studio.proTools.alert()->text, "Save changes to “Song” before closing?");
         QCOMPARE(studio.processes(), 1);
         studio.proTools.answer(button);
+        studio.finishWork();
         studio.clock.advance(1s);
         QCOMPARE(studio.processes(), processes);
         QCOMPARE(studio.proTools.session(), processes ? song : QString());
@@ -157,7 +157,7 @@ private Q_SLOTS:
         studio.put(song, SessionSample::make({.settings = {{label, other}, {"countOff", {"on"}}}}));
         studio.put("/a.ptx", SessionSample::make({}));
         const auto held = [&] { return hexText(studio.proTools.held(setting.spans[0])); };
-        const auto saved = [&] { return SessionSample::settings(studio.get(song)); };
+        const auto saved = [&] { return SessionSample::heldIn(studio.get(song)).settings; };
 
         studio.open();
         QCOMPARE(held(), setting.factory[0]);
@@ -165,7 +165,7 @@ private Q_SLOTS:
         QCOMPARE(held(), other[0]);
         studio.proTools.hold(setting.spans[0], *bytesFromHex(setting.factory[0]));
         QCOMPARE(saved().size(), 2);
-        studio.proTools.saveSession();
+        studio.await(studio.proTools.saveSession());
         QCOMPARE(saved().size(), 19 + 14);
         QCOMPARE(saved()[label], setting.factory);
         QCOMPARE(saved()["countOff"], QStringList("on"));
@@ -186,6 +186,7 @@ private Q_SLOTS:
         const auto after = [&](const std::function<void()> &act) {
             told.clear();
             act();
+            studio.finishWork();
             studio.clock.advance(5s);
             return told.join(u' ').remove("AX");
         };
@@ -209,6 +210,7 @@ private Q_SLOTS:
         studio.open();
         studio.proTools.openingTime = 20s;
         studio.proTools.openSession(song);
+        studio.finishWork();
         studio.clock.advance(5s);
         const auto usable = [&] {
             for (const StudioMenuItem &item : studio.proToolsScreen->optionsMenu())

@@ -45,11 +45,16 @@ PrefsFile::Range place(const PrefsFile &session, quint16 id)
     return {block->payload(), block->end()};
 }
 
+QByteArray contents(const PrefsFile &session, quint16 id)
+{
+    const PrefsFile::Range range = place(session, id);
+    return session.bytes().sliced(range.start, range.length());
+}
+
 // The records of one block, from first to last.
 class Records {
 public:
-    Records(const PrefsFile &session, quint16 id)
-        : m_stream(session.bytes().sliced(place(session, id).start))
+    Records(const PrefsFile &session, quint16 id) : m_stream(contents(session, id))
     {
         m_stream.setByteOrder(QDataStream::LittleEndian);
         m_stream >> m_left;
@@ -75,10 +80,29 @@ private:
     quint32 m_left = 0;
 };
 
-QByteArray with(const QByteArray &file, quint16 id, const QByteArray &payload)
+QList<SessionSample::Location> memoryLocations(const PrefsFile &session)
 {
-    const PrefsFile session(SessionFile::decode(file).bytes);
-    return SessionFile::encode(PrefsFile::splice(session.bytes(), place(session, id), payload));
+    QList<SessionSample::Location> locations;
+    Records records(session, locationsId);
+    while (records.next()) {
+        SessionSample::Location location{.number = records.number<quint16>()};
+        location.name = records.text();
+        location.start = records.number<qint64>();
+        location.comment = records.text();
+        locations += location;
+    }
+    return locations;
+}
+
+QMap<QString, QStringList> settings(const PrefsFile &session)
+{
+    QMap<QString, QStringList> settings;
+    Records records(session, settingsId);
+    while (records.next()) {
+        const QString name = records.text();
+        settings.insert(name, records.text().split(u'\n'));
+    }
+    return settings;
 }
 
 } // namespace
@@ -103,39 +127,23 @@ QByteArray SessionSample::make(const Content &content)
     return scramble(plain, content.scrambling, content.seed);
 }
 
-QList<SessionSample::Location> SessionSample::memoryLocations(const QByteArray &file)
-{
-    QList<Location> locations;
-    Records records(PrefsFile(SessionFile::decode(file).bytes), locationsId);
-    while (records.next()) {
-        Location location{.number = records.number<quint16>()};
-        location.name = records.text();
-        location.start = records.number<qint64>();
-        location.comment = records.text();
-        locations += location;
-    }
-    return locations;
+SessionSample::Held SessionSample::heldIn(const QByteArray &file)
+try {
+    const PrefsFile session(SessionFile::decode(file).bytes);
+    return {memoryLocations(session), settings(session)};
+} catch (const PrefsError &) {
+    return {};
 }
 
-QByteArray SessionSample::withMemoryLocations(const QByteArray &file,
-                                              const QList<Location> &locations)
-{
-    return with(file, locationsId, payload(locations));
-}
-
-QMap<QString, QStringList> SessionSample::settings(const QByteArray &file)
-{
-    QMap<QString, QStringList> settings;
-    Records records(PrefsFile(SessionFile::decode(file).bytes), settingsId);
-    while (records.next()) {
-        const QString name = records.text();
-        settings.insert(name, records.text().split(u'\n'));
-    }
-    return settings;
-}
-
-QByteArray SessionSample::withSettings(const QByteArray &file,
-                                       const QMap<QString, QStringList> &settings)
-{
-    return with(file, settingsId, payload(settings));
+QByteArray SessionSample::with(const Held &held, const QByteArray &file)
+try {
+    QByteArray plain = SessionFile::decode(file).bytes;
+    const auto put = [&plain](quint16 id, const QByteArray &payload) {
+        plain = PrefsFile::splice(plain, place(PrefsFile(plain), id), payload);
+    };
+    put(locationsId, payload(held.memoryLocations));
+    put(settingsId, payload(held.settings));
+    return SessionFile::encode(plain);
+} catch (const PrefsError &) {
+    return file;
 }

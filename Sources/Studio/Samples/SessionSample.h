@@ -25,12 +25,14 @@ struct Location {
     qint64 start = 0; // in samples
     QString comment;
 };
-// These throw PrefsError for a file that isn't a session.
-QList<Location> memoryLocations(const QByteArray &file);
-QByteArray withMemoryLocations(const QByteArray &file, const QList<Location> &locations);
-
-QMap<QString, QStringList> settings(const QByteArray &file);
-QByteArray withSettings(const QByteArray &file, const QMap<QString, QStringList> &settings);
+// What the studio's Pro Tools takes from a session that it opens, and saves with it. A file that
+// only stands for a session holds nothing, and stays as it is.
+struct Held {
+    QList<Location> memoryLocations;
+    QMap<QString, QStringList> settings;
+};
+Held heldIn(const QByteArray &file);
+QByteArray with(const Held &held, const QByteArray &file);
 
 // Only the scrambling, of a file whose header asks for none.
 QByteArray scramble(QByteArray plain, int type, quint8 seed);

@@ -56,10 +56,7 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList());
 
         desk.answers({{"has markers for", "Ben"}, {"changed", "Not Now"}});
-        desk.studio.proTools.sessionToSave = [](const QByteArray &) {
-            return SessionSample::make(
-                {.memoryLocations = {"kestovan: Ben", "kestovan: Anna", "kestovan: Chloe"}});
-        };
+        desk.studio.scripting.locations << QJsonObject{{"number", 3}, {"name", "kestovan: Chloe"}};
         desk.studio.proTools.saveSession();
         desk.pass(40s);
         QCOMPARE(desk.takeAsked().first(),
@@ -96,9 +93,11 @@ private Q_SLOTS:
         QTest::addColumn<QString>("asked");
         QTest::newRow("on, nobody works here") << true << QString() << QString();
         QTest::newRow("on, as somebody else")
-            << true << "Anna" << "New marker “Chloe”. Create new profile and switch?";
+            << true << "Anna"
+            << "New marker “Chloe”. Create new profile and switch?";
         QTest::newRow("off, nobody works here") << false << QString() << "No profile named “Chloe”";
-        QTest::newRow("off, as somebody else") << false << "Anna" << "No profile named “Chloe”";
+        QTest::newRow("off, as somebody else") << false << "Anna"
+                                               << "No profile named “Chloe”";
     }
     void aNewMarkersProfile()
     {
