@@ -107,6 +107,7 @@ private:
         QWidgetList found;
         for (QWidget *top : QApplication::topLevelWidgets())
             if (top->isVisible() && top->isWindow()) found << top;
+        std::ranges::sort(found, {}, &QWidget::windowTitle); // Qt's own order is another each time
         return found;
     }
     void tell(const QString &what)
