@@ -26,6 +26,7 @@ class StudioPanelTest : public QObject {
         }
         void settle(Clock::Duration time = 20s)
         {
+            finishWork();
             clock.advance(time);
             for (int turn = 0; turn < 3; ++turn)
                 QCoreApplication::processEvents();

@@ -63,12 +63,20 @@ struct ProgramDesk : TestStudio {
         return *programs->kestovan->windows().at(which);
     }
 
+    // What is open, by title: Qt's own order is another each time.
+    static QWidgetList windows()
+    {
+        QWidgetList open;
+        for (QWidget *top : QApplication::topLevelWidgets())
+            if (top->isVisible()) open << top;
+        std::ranges::sort(open, {}, &QWidget::windowTitle);
+        return open;
+    }
     // What asks or tells something, whichever window it stands on.
     static QDialog *sheet()
     {
-        for (QWidget *top : QApplication::topLevelWidgets())
-            if (auto *dialog = qobject_cast<QDialog *>(top); dialog && dialog->isVisible())
-                return dialog;
+        for (QWidget *window : windows())
+            if (auto *dialog = qobject_cast<QDialog *>(window)) return dialog;
         return nullptr;
     }
     static QString asked() { return sheet() ? sheet()->windowTitle() : QString(); }

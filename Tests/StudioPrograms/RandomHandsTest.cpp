@@ -93,7 +93,7 @@ public:
         else if (chance(6))
             in(m_panel);
         else
-            in(*anyOf(windows()));
+            in(*anyOf(ProgramDesk::windows()));
         turn();
         // As the program's own loop does.
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -102,14 +102,6 @@ public:
     QStringList lost() { return m_belongings.lost(); }
 
 private:
-    QWidgetList windows()
-    {
-        QWidgetList found;
-        for (QWidget *top : QApplication::topLevelWidgets())
-            if (top->isVisible() && top->isWindow()) found << top;
-        std::ranges::sort(found, {}, &QWidget::windowTitle); // Qt's own order is another each time
-        return found;
-    }
     void tell(const QString &what)
     {
         if (m_tells) qWarning().noquote() << what;
