@@ -44,7 +44,7 @@ private Q_SLOTS:
              {"A.aaxplugin", "B.aaxplugin", "Sub/C.aaxplugin", "Twice.aaxplugin"})
             studio.put(active(file) + "/Contents/Info.plist", file);
         studio.put(unused("Twice.aaxplugin") + "/Contents/Info.plist", "other");
-        QVERIFY(!mover.undoMoves(log));
+        QVERIFY(!mover.undoMoves(log, paths));
 
         const auto result = move(studio, {{"A.aaxplugin", true},
                                           {"Gone.aaxplugin", true},
@@ -63,17 +63,17 @@ private Q_SLOTS:
         QCOMPARE(studio.get(active("Twice.aaxplugin/Contents/Info.plist")), "Twice.aaxplugin");
         QCOMPARE(studio.get(unused("Twice.aaxplugin/Contents/Info.plist")), "other");
 
-        const QString batch = mover.lastBatch(log)->date;
+        const QString batch = mover.lastBatch(log, paths)->date;
         QVERIFY(
             QRegularExpression("\\A2025-03-14T09:26:53Z [0-9A-F]{8}\\z").match(batch).hasMatch());
-        QCOMPARE(mover.lastBatch(log)->moves, moved);
+        QCOMPARE(mover.lastBatch(log, paths)->moves, moved);
         QCOMPARE(studio.get(log).split('\n')[2],
                  R"({"batch":")" + batch.toUtf8() +
                      R"(","file":"Sub\/C.aaxplugin","toUnused":true})");
 
         // There and back again: an undo is a batch like any other.
         for (const bool back : {true, false}) {
-            QCOMPARE(move(studio, *mover.undoMoves(log)).moved.size(), 3);
+            QCOMPARE(move(studio, *mover.undoMoves(log, paths)).moved.size(), 3);
             QCOMPARE(studio.files.exists(active("A.aaxplugin")), back);
             QCOMPARE(studio.files.exists(unused("A.aaxplugin")), !back);
         }
@@ -131,24 +131,24 @@ private Q_SLOTS:
         QCOMPARE(texts(result), QStringList{file + ": " + reason});
         QCOMPARE(studio.get(active("A.aaxplugin")), "a");
         QCOMPARE(studio.get(active("Sub/C.aaxplugin")), "c");
-        QVERIFY(!PluginMover(studio.mac).lastBatch(log));
+        QVERIFY(!PluginMover(studio.mac).lastBatch(log, paths));
     }
 
     void movesCutShortCanBeTakenBack()
     {
         TestStudio studio;
-        PluginMover mover(studio.mac);
         const QList<Move> moves{{"A.aaxplugin", true}, {"B.aaxplugin", true}};
         for (const Move &move : moves)
             studio.put(active(move.file), "");
-        // The Mac goes down right after the second move.
-        std::optional<PluginMover::Batch> known;
-        studio.files.onCall = [&](Call call, const QString &path) {
-            if (call == Call::Move && path == active("B.aaxplugin"))
-                known = PluginMover(studio.mac).lastBatch(log);
+        // What the log tells when the Mac goes down right before each move: only what was made.
+        QList<QList<Move>> known;
+        studio.files.onCall = [&](Call call, const QString &) {
+            if (call != Call::Move) return;
+            const auto batch = PluginMover(studio.mac).lastBatch(log, paths);
+            known << (batch ? batch->moves : QList<Move>());
         };
         move(studio, moves);
-        QCOMPARE(known->moves, moves);
+        QCOMPARE(known, (QList<QList<Move>>{{}, {moves[0]}}));
     }
 
     void leavesAllAloneWhileProToolsIsOpen()
@@ -168,17 +168,18 @@ private Q_SLOTS:
         PluginMover mover(studio.mac);
         for (const char *file : {"A.aaxplugin", "B.aaxplugin"})
             studio.put(active(file), file);
+        studio.put(unused("Old.aaxplugin"), "");
         const QByteArray old = R"({"batch":"1","file":"Old.aaxplugin","toUnused":true})";
         studio.put(log, old + "\n" + old.left(25) + "\xc3"); // cut within a letter
-        QCOMPARE(mover.lastBatch(log)->moves.size(), 1);
+        QCOMPARE(mover.lastBatch(log, paths)->moves.size(), 1);
         const QList<Move> moves{{"A.aaxplugin", true}, {"B.aaxplugin", true}};
         move(studio, moves);
-        QCOMPARE(mover.lastBatch(log)->moves, moves);
+        QCOMPARE(mover.lastBatch(log, paths)->moves, moves);
 
         // Lines of another batch in between don't part a batch.
         studio.put(log,
                    old + "\n{}\n" + QByteArray(old).replace("\"1\"", "\"2\"") + "\n" + old + "\n");
-        QCOMPARE(mover.lastBatch(log)->moves.size(), 2);
+        QCOMPARE(mover.lastBatch(log, paths)->moves.size(), 2);
     }
 
     void plansTheMatch()

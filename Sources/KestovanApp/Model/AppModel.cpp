@@ -109,6 +109,8 @@ void AppModel::attempt(const std::function<void()> &work, const QString &title)
 
 QCoro::Task<> AppModel::startUp()
 {
+    attempt([this] { surfaces.putRight(); }, "Couldn't read EuControl's settings");
+    co_await attempt(loading.putRight(), "Couldn't read Pro Tools' preferences");
     co_await library.settled(m_scope);
     const auto name = signedIn.now().current;
     if (name && library.isUnknown(*name)) {

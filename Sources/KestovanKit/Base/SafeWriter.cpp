@@ -158,7 +158,8 @@ SafeWriter::Receipts SafeWriter::replaceAll(const QList<Request> &requests,
     Receipts receipts;
     std::vector<Subscription> needed;
     for (const Request &request : requests) {
-        receipts.append({request.path, request.before ? copyFor(request) : std::nullopt});
+        receipts.append(
+            {request.path, request.before ? copyFor(request) : std::nullopt, request.bytes});
         if (const auto &copy = receipts.last().backup) needed.push_back(keep(*copy));
     }
     if (beforeReplacing) beforeReplacing(receipts);

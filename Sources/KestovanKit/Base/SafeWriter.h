@@ -43,6 +43,7 @@ public:
     struct Receipt {
         QString path;
         std::optional<QString> backup; // nothing: the file was new
+        QByteArray written = {};
         bool operator==(const Receipt &) const = default;
     };
     using Receipts = QList<Receipt>;

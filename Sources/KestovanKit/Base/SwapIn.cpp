@@ -12,15 +12,15 @@ static QString nameBeside(const AnyThread &mac, const QString &path)
            fittingUtf8(lastComponent(path), longestFileName - 1 - ending.size()) + ending;
 }
 
-// What a crash left a day ago may be somebody's work: it goes to the Trash, where it can be seen.
-static void clearUp(const AnyThread &mac, const QString &folder)
+void clearUp(const AnyThread &mac, const QString &folder, const QDateTime &before)
 {
-    const qint64 old = mac.clock.now().toSecsSinceEpoch() - 24 * 60 * 60;
     for (const QString &name : mac.files.list(folder, FileOps::Hidden::Show)) {
         // By its name: what gave way keeps its own, old date. A service that syncs folders has
         // hidden files, too (".Rigs.kestovan-rigs.icloud").
         const qint64 made = name.section(mark, -1).section(u'-', 0, 0).toLongLong();
-        if (!name.startsWith(u'.') || !name.contains(mark) || made == 0 || made >= old) continue;
+        if (!name.startsWith(u'.') || !name.contains(mark) || made == 0 ||
+            made >= before.toSecsSinceEpoch())
+            continue;
         const QString visible = folder + u'/' + name.mid(1);
         mac.files.move(folder + u'/' + name, visible);
         mac.files.trash(visible);
@@ -32,7 +32,7 @@ static void removeLeftovers(const AnyThread &mac, const QString &own)
     for (int tries = 0; tries < 2; ++tries) {
         try {
             if (mac.files.exists(own)) mac.files.remove(own);
-            return clearUp(mac, parentFolder(own));
+            return clearUp(mac, parentFolder(own), mac.clock.now().addDays(-1));
         } catch (const FileError &) {
             // Once more. What stays then does no harm, and the next write tries again.
         }

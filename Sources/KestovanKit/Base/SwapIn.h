@@ -11,3 +11,7 @@ void swapIn(const AnyThread &mac, const QString &path, const QByteArray &bytes);
 // stays.
 bool swapInFor(const AnyThread &mac, const QString &path, const std::optional<QByteArray> &before,
                const QByteArray &bytes);
+
+// What programs that ended in the middle of it left in the folder before that time may be
+// somebody's work: it goes to the Trash, where it can be seen.
+void clearUp(const AnyThread &mac, const QString &folder, const QDateTime &before);

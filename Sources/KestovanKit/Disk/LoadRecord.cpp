@@ -73,7 +73,7 @@ bool LoadRecord::remember(const SafeWriter::Receipts &replaced, const MacState &
                       .prefsBackup = replaced.first().backup.value(),
                       .mac = state ? state->mac : MacState()}; // needs no backups
     state->profiles << profile;
-    for (const auto &[path, backup] : replaced.sliced(1))
+    for (const auto &[path, backup, written] : replaced.sliced(1))
         if (!state->files.contains(path)) state->files.insert(path, backup);
     state->mac.add(mac);
     m_mac.files.makePath(folder());

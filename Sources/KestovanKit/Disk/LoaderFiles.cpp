@@ -224,7 +224,7 @@ LoaderFiles::Report LoaderFiles::loadFiles(const Entry &entry, const Maps &maps,
 bool LoaderFiles::isAsBefore(const SafeWriter::Receipts &replaced) const
 {
     try {
-        for (const auto &[path, backup] : replaced)
+        for (const auto &[path, backup, written] : replaced)
             if (backup ? m_mac.files.read(path) != m_mac.files.read(*backup)
                        : m_mac.files.exists(path))
                 return false;

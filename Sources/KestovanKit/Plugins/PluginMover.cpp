@@ -113,7 +113,8 @@ void PluginMover::note(const Batch &batch, const QString &log)
     m_mac.files.append(log, lines);
 }
 
-std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log) const
+std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log,
+                                                         const PluginInventory::Paths &paths) const
 {
     QList<LogLine> lines;
     const auto bytes = Readable::file(m_mac.files, log, largestLog);
@@ -126,6 +127,10 @@ std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log) con
             // Cut short or edited by hand: the others still count.
         }
     }
+    lines.removeIf([&](const LogLine &line) {
+        const QString &folder = line.toUnused ? paths.unused : paths.plugIns;
+        return !isBundlePath(line.file) || !m_mac.files.exists(folder + u'/' + line.file);
+    });
     if (lines.isEmpty()) return {};
     Batch last{lines.last().batch, {}};
     for (const LogLine &line : lines)
@@ -133,9 +138,10 @@ std::optional<PluginMover::Batch> PluginMover::lastBatch(const QString &log) con
     return last;
 }
 
-std::optional<QList<PluginMover::Move>> PluginMover::undoMoves(const QString &log) const
+std::optional<QList<PluginMover::Move>>
+PluginMover::undoMoves(const QString &log, const PluginInventory::Paths &paths) const
 {
-    auto last = lastBatch(log);
+    auto last = lastBatch(log, paths);
     if (!last) return {};
     for (Move &move : last->moves)
         move = move.back();

@@ -52,10 +52,12 @@ public:
     void note(const Batch &batch, const QString &log);
     // Each by itself: one that is refused stays where it was and gives its reason.
     Result move(const QList<Move> &moves, const PluginInventory::Paths &paths);
-    // Nothing when the log holds no move.
-    std::optional<Batch> lastBatch(const QString &log) const;
+    // Of the moves that still hold: some may have been cut short, or taken back by hand. Nothing
+    // when the log has none.
+    std::optional<Batch> lastBatch(const QString &log, const PluginInventory::Paths &paths) const;
     // The moves that take the last batch back.
-    std::optional<QList<Move>> undoMoves(const QString &log) const;
+    std::optional<QList<Move>> undoMoves(const QString &log,
+                                         const PluginInventory::Paths &paths) const;
 
 private:
     struct Ends {

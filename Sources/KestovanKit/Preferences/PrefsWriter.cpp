@@ -132,7 +132,7 @@ void PrefsWriter::undo(const SafeWriter::Receipts &replaced)
     const auto needed = m_writer.keep(replaced);
     QList<SafeWriter::Request> requests;
     QStringList made;
-    for (const auto &[path, backup] : replaced) {
+    for (const auto &[path, backup, written] : replaced) {
         const auto now = m_writer.contents(path);
         if (backup)
             requests.append({path, now,

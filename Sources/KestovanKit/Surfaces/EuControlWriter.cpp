@@ -20,7 +20,8 @@ void refuseOtherPlaces(const QList<Change> &changes)
 
 SafeWriter::Receipts write(const AnyThread &mac, SafeWriter &writer, const QList<Change> &changes,
                            const Paths &paths, const QString &backupLabel,
-                           const SafeWriter::BackUp &backUp)
+                           const SafeWriter::BackUp &backUp,
+                           const SafeWriter::Ready &beforeReplacing)
 {
     if (paths.configuration == Paths::standard(mac.places).configuration &&
         isRunning(mac.workspace))
@@ -47,7 +48,7 @@ SafeWriter::Receipts write(const AnyThread &mac, SafeWriter &writer, const QList
     }
     for (const auto &[path, text] : files.asKeyValueRange())
         requests.append({path, writer.contents(path), text.toUtf8(), backupLabel, backUp});
-    return writer.replaceAll(requests);
+    return writer.replaceAll(requests, beforeReplacing);
 }
 
 } // namespace EuControl

@@ -10,6 +10,7 @@ namespace EuControl {
 // EuControl's own files while it runs, and names that lead out of its folders. Throws Failure.
 SafeWriter::Receipts write(const AnyThread &mac, SafeWriter &writer, const QList<Change> &changes,
                            const Paths &paths, const QString &backupLabel,
-                           const SafeWriter::BackUp &backUp = {});
+                           const SafeWriter::BackUp &backUp = {},
+                           const SafeWriter::Ready &beforeReplacing = {});
 
 } // namespace EuControl

@@ -33,4 +33,11 @@ void pluginsPictures(Gallery &gallery)
 
     window.findChild<QTabBar *>()->setCurrentIndex(int(PluginFilter::UADUnlicensed));
     gallery.take("plugins-unlicensed", window);
+
+    studio.app.proTools.startWatching();
+    studio.studio.proTools.start();
+    studio.studio.runUntil([&] { return studio.app.proTools.now().running; });
+    rigs.planMatchToReference();
+    gallery.take("plugins-match-later", window);
+    rigs.closePlans();
 }

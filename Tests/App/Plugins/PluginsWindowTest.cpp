@@ -2,6 +2,7 @@
 #include "App/Plugins/RigsDesk.h"
 #include "App/Profiles/ReadAnew.h"
 #include "KestovanApp/Features/Plugins/PluginCells.h"
+#include "KestovanKit/Preferences/ProTools.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 #include "Studio/Samples/UniversalAudioSamples.h"
@@ -295,6 +296,56 @@ private Q_SLOTS:
         QTest::keyClick(sheet(), Qt::Key_Escape);
         turn();
         QVERIFY(!desk.rigs->now().matchPlan);
+    }
+
+    void ticksOutliveAnOpenProTools()
+    {
+        RigsDesk desk;
+        desk.proTools.startWatching();
+        desk.refresh();
+        desk.rigs->setReferenceRig(desk.rigs->now().table->rigs().last().id);
+        desk.settle();
+        PluginsWindow window(desk.common, *desk.rigs);
+        present(window);
+        desk.rigs->planMatchToReference();
+        turn();
+        // One more than what is suggested.
+        const auto plan = desk.rigs->now().matchPlan;
+        const qsizetype ticked = plan->toUnused.size() + plan->toActive.size() + 1;
+        RowList *list = listOf(*sheet(), "Plug-ins to move");
+        list->setFocus();
+        for (int row = 0; row < list->rows().rowCount(); ++row)
+            if (const QModelIndex cell = list->rows().index(row, 0);
+                cell.data().toString().startsWith(plan->notOnReference.first().name))
+                list->setCurrentIndex(cell);
+        press(Qt::Key_Space);
+        const auto button = [&] {
+            return titled<QPushButton>(sheet(), "Move " + QString::number(ticked) + " Plug-ins");
+        };
+        QVERIFY(button() && button()->isEnabled());
+
+        const int pid =
+            desk.studio.workspace.begin(ProTools::bundleId, "Pro Tools", [] { return true; });
+        button()->click(); // before the window knows of it
+        desk.settle();
+        turn();
+        QCOMPARE(desk.asked(), QStringList{"Quit Pro Tools first"});
+        QVERIFY(sheet() && button() && !button()->isEnabled());
+        desk.studio.workspace.end(pid);
+        desk.wait(std::chrono::seconds(5));
+        turn();
+        desk.studio.files.fail(StudioFiles::Call::Move, {}, FileError::Kind::NoPermission, 99);
+        button()->click();
+        desk.settle();
+        turn();
+        QCOMPARE(desk.asked(), QStringList{QString::number(ticked) + " plug-ins weren't moved"});
+        desk.studio.files.forgetFaults();
+        QVERIFY(sheet() && button() && button()->isEnabled());
+        button()->click();
+        desk.settle();
+        turn();
+        QVERIFY(!sheet());
+        QCOMPARE(desk.rigs->now().undoCount, int(ticked));
     }
 };
 

@@ -326,6 +326,10 @@ private Q_SLOTS:
         QVERIFY(desk.rigs->now().status.startsWith("Couldn't write this rig's file: "));
         QVERIFY(desk.rigs->now().thisRig);
         QVERIFY(!desk.studio.files.exists("/Volumes/SERVER"));
+        desk.studio.workspace.mount("SERVER");
+        desk.refresh();
+        QCOMPARE(desk.rigs->now().status, "");
+        QCOMPARE(stored(desk, "/Volumes/SERVER/Rigs"), *desk.rigs->now().thisRig);
     }
 
     void aServerThatHangsHoldsNobodyUp()

@@ -32,8 +32,9 @@ private:
     Sheet matchSheet(const RigsState &rigs, const QSet<QString> &ticked);
     Sheet uadSheet(const RigsState &rigs, const QSet<QString> &ticked);
     void setTicks(const std::shared_ptr<const void> &plan, const QSet<QString> &files);
-    List tickList(const QList<Row> &rows, const std::shared_ptr<const void> &plan,
-                  const QSet<QString> &ticked);
+    QList<Part> tickList(const QList<Row> &rows, const std::shared_ptr<const void> &plan,
+                         const QSet<QString> &ticked);
+    bool proToolsRuns() const { return m_common.proTools.now().running; }
     Action moveButton(const QList<PluginMover::Move> &moves);
 
     // Rows are chosen and ordered anew only when one of these differs.

@@ -49,31 +49,38 @@ void PluginsPage::setTicks(const std::shared_ptr<const void> &plan, const QSet<Q
     change(m_view, [&](PluginsView &view) { view.ticks = {plan, files}; });
 }
 
-List PluginsPage::tickList(const QList<Row> &rows, const std::shared_ptr<const void> &plan,
-                           const QSet<QString> &ticked)
+static const QString quitFirst =
+    QStringLiteral("Quit Pro Tools to move plug-ins - what is ticked here stays ticked.");
+
+QList<Part> PluginsPage::tickList(const QList<Row> &rows, const std::shared_ptr<const void> &plan,
+                                  const QSet<QString> &ticked)
 {
-    return {.name = "Plug-ins to move",
-            .rows = rows,
-            .look = List::Dense,
-            .framed = true,
-            .height = 320,
-            .tick = [this, plan, ticked](const QString &file, bool on) {
-                QSet<QString> now = ticked;
-                on ? void(now.insert(file)) : void(now.remove(file));
-                setTicks(plan, now);
-            }};
+    const auto tick = [this, plan, ticked](const QString &file, bool on) {
+        QSet<QString> now = ticked;
+        on ? void(now.insert(file)) : void(now.remove(file));
+        setTicks(plan, now);
+    };
+    QList<Part> parts{List{.name = "Plug-ins to move",
+                           .rows = rows,
+                           .look = List::Dense,
+                           .framed = true,
+                           .height = 320,
+                           .tick = tick}};
+    if (proToolsRuns())
+        parts << Line{.text = quitFirst,
+                      .tone = Tone::Attention,
+                      .symbol = "exclamationmark.triangle",
+                      .size = Theme::Text::Callout};
+    return parts;
 }
 
 Action PluginsPage::moveButton(const QList<Move> &moves)
 {
     return {.title = moves.isEmpty() ? "Move" : "Move " + counted(moves.size(), "Plug-in"),
-            .run =
-                [this, moves] {
-                    m_rigs.closePlans();
-                    move(moves, true)();
-                },
-            .enabled = !moves.isEmpty(),
-            .isDefault = true};
+            .run = move(moves, true),
+            .enabled = !moves.isEmpty() && !proToolsRuns(),
+            .isDefault = true,
+            .help = proToolsRuns() ? quitFirst : QString()};
 }
 
 Sheet PluginsPage::matchSheet(const RigsState &rigs, const QSet<QString> &ticked)
@@ -107,10 +114,14 @@ Sheet PluginsPage::matchSheet(const RigsState &rigs, const QSet<QString> &ticked
                      Tone::Secondary,
                      {},
                      Theme::Text::Secondary};
+    QList<Part> content{about};
+    if (plan.isEmpty())
+        content << Line{"This rig already matches."};
+    else
+        content << tickList(rows, rigs.matchPlan, ticked);
     return {.title = "Match " + rigs.name + " to " +
                      (rigs.reference ? m_rigs.nameOf(*rigs.reference) : QString()),
-            .content = {about, plan.isEmpty() ? Part(Line{"This rig already matches."})
-                                              : Part(tickList(rows, rigs.matchPlan, ticked))},
+            .content = content,
             .buttons = {{.title = "Cancel", .run = close}, moveButton(moves)},
             .cancel = close,
             .width = 560};

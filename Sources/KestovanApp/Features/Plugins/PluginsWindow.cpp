@@ -10,9 +10,12 @@ PluginsWindow::PluginsWindow(Common &common, Rigs &rigs) : m_rigs(rigs), m_page(
     resize(1240, 700);
     auto *sheet = new SheetView(this);
     follow(
-        this, [this] { return std::pair(m_rigs.now(), m_page.view()); },
+        this,
+        [this, &common] {
+            return std::tuple(m_rigs.now(), m_page.view(), common.proTools.now().running);
+        },
         [this, sheet](const auto &now) {
-            const auto &[rigs, view] = now;
+            const auto &[rigs, view, proToolsRuns] = now;
             if (!rigs.uadEnabled) m_page.dropUADFilter();
             set(m_page.describe(rigs, view));
             setMinimumSize(820, 520); // a pane sets its own

@@ -71,6 +71,16 @@ void Messages::showError(const QString &title, const QString &message)
           title);
 }
 
+void Messages::showCutShort(const QString &what, bool isPutBack)
+{
+    showError("The last load was cut short",
+              "The program ended in the middle of it. " +
+                  (isPutBack ? what + " are as they were before."
+                             : "Some of " + what +
+                                   " may be new, the others as before. Undo Last Load brings back "
+                                   "how they were."));
+}
+
 static void tidy(Question &question)
 {
     question.title = asTitle(question.title);

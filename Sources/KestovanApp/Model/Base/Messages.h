@@ -45,6 +45,8 @@ public:
     void notify(const QString &title, const QString &body, const QString &category = {});
     void showError(const QString &title, const QString &message);
     void show(const Alert &alert);
+    // At the start. `what`: "EuControl's settings"; else they can be put back by an undo.
+    void showCutShort(const QString &what, bool isPutBack);
 
     // Once nothing else is asked. Throws Cancelled when the scope ends.
     QCoro::Task<Answer> ask(Scope &scope, Question question);

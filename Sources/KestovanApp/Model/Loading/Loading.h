@@ -77,6 +77,7 @@ public:
     QCoro::Task<LoadOutcome> run(LoadRequest load, bool reopening = false);
     // Without a text the person knows already.
     QCoro::Task<Outcome> undoLastApply();
+    QCoro::Task<> putRight(); // at the start: what the program's end cut short
     void cancelQueuedApply(); // by the person
     void dropLoadOf(const ProfileRef &profile);
     void dropLoadsBut(const ProfileRef &profile); // profiles' only; both leave one after a trash
@@ -135,6 +136,7 @@ private:
     LiveSettings &m_live;
     Surfaces &m_surfaces;
 
+    const Unfinished m_unfinished{m_common.mac, m_common.writer, "preferences"};
     QProperty<Waiting> m_waiting;
     int m_restart = 0;    // the number of the last one
     bool m_ended = false; // Pro Tools has quit, and nobody took what waits yet

@@ -113,9 +113,13 @@ QCoro::Task<QStringList> Loading::writePlan(MergeEngine::Plan plan, QString prof
     };
     try {
         co_await m_prefs.write([writer = prefsWriter(), plan, file = m_prefs.now()->file,
-                                label = backupLabel("before loading " + profile), undo]() mutable {
-            writer.write(plan, *file, label, {},
-                         [undo](const SafeWriter::Receipts &receipts) { *undo = receipts; });
+                                label = backupLabel("before loading " + profile), undo,
+                                unfinished = m_unfinished]() mutable {
+            const Subscription over([&] { unfinished.end(); });
+            writer.write(plan, *file, label, {}, [&](const SafeWriter::Receipts &receipts) {
+                *undo = receipts;
+                unfinished.begin(receipts);
+            });
         });
     } catch (const ReplaceError &error) {
         if (!error.asBefore) remember(); // an undo can still put it right
@@ -184,7 +188,10 @@ QCoro::Task<LoadOutcome> Loading::load(Undo)
         if (!last) throw Failure("There is no load to undo.");
         if (last->file != m_prefs.path())
             throw Failure("It was made in “" + last->file + "”, and another file is in use now.");
-        co_await m_prefs.write([writer = prefsWriter(), replaced = last->replaced]() mutable {
+        co_await m_prefs.write([writer = prefsWriter(), replaced = last->replaced,
+                                unfinished = m_unfinished]() mutable {
+            const Subscription over([&] { unfinished.end(); });
+            unfinished.begin(replaced);
             writer.undo(replaced);
         });
     } catch (const Failure &failure) {
@@ -204,6 +211,21 @@ QCoro::Task<LoadOutcome> Loading::load(Undo)
         "Pro Tools' preferences are back to how they were before the last load.");
     co_await m_surfaces.undoEuControlLoad();
     co_return outcome;
+}
+
+QCoro::Task<> Loading::putRight()
+{
+    if (!m_unfinished.exists()) co_return;
+    const Subscription turn = co_await m_file.enter(m_scope);
+    const auto found = co_await m_prefs.write([unfinished = m_unfinished, mayWrite = !isRunning()] {
+        return unfinished.putRight(mayWrite);
+    });
+    if (!found) co_return;
+    if (!found->isPutBack)
+        setLast(
+            Last{m_prefs.path(), found->replaced, {}, m_common.settings.lastLoadedProfile.value()});
+    m_common.messages.showCutShort("Pro Tools' preferences", found->isPutBack);
+    co_await m_prefs.reload();
 }
 
 QCoro::Task<> Loading::offerToShow(QString file, QStringList notLoaded)

@@ -85,8 +85,9 @@ RigReading::InFolder RigReading::readFolder(const AnyThread &mac, const QString 
         if (error.kind == FileError::Kind::NotFound)
             throw FileError(error.kind, "“" + folder + "” isn't connected right now.");
     }
-    return {package.rigs(), package.settings().referenceRig,
-            PluginMover(mac).lastBatch(package.movesPath(thisRig))};
+    return {
+        package.rigs(), package.settings().referenceRig,
+        PluginMover(mac).lastBatch(package.movesPath(thisRig), PluginInventory::Paths::standard())};
 }
 
 RigReading::AllRigs RigReading::together(const InFolder &folder, const Around &around)

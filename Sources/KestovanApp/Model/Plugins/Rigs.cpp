@@ -37,6 +37,12 @@ void Rigs::say(const QString &status)
     change(m_now, [&](RigsState &now) { now.status = status; });
 }
 
+void Rigs::setProblem(QString &known, const QString &problem)
+{
+    const QString before = std::exchange(known, problem);
+    if (!problem.isEmpty() || (!before.isEmpty() && now().status == before)) say(problem);
+}
+
 QString Rigs::folder() const
 {
     return m_common.settings.rigFolder.value().value_or(AppName(m_common.mac).documentsFolder());
@@ -128,7 +134,7 @@ QCoro::Task<> Rigs::refresh()
     } else if (rig && m_refreshing.isWanted()) {
         m_force |= force;
     }
-    if (!problem.isEmpty()) say(problem);
+    setProblem(m_refreshProblem, problem);
     reloadRigs();
 }
 
@@ -156,8 +162,7 @@ QCoro::Task<> Rigs::reload()
             });
         if (read != folder()) co_return; // the new one is read next
         makeLarge<RigReading::InFolder>(std::exchange(m_inFolder, inFolder));
-        if (!m_reloadProblem.isEmpty() && now().status == m_reloadProblem) say({});
-        m_reloadProblem.clear();
+        setProblem(m_reloadProblem, {});
         m_rigsWatcher->watch({package().rigsFolder(), package().path()});
     } catch (const Failure &failure) { // what was read of it still holds
         m_reloadProblem = "Couldn't read the rig folder: " + failure.text();

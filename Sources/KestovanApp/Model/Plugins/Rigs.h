@@ -59,6 +59,8 @@ public:
 
 private:
     void say(const QString &status);
+    // What stands in the way now, in place of `known`. Its line goes with it.
+    void setProblem(QString &known, const QString &problem);
     QString folder() const;
     RigsPackage package() const { return RigsPackage::in(m_common.mac, folder()); }
 
@@ -85,11 +87,11 @@ private:
     ProToolsPrefs &m_prefs;
     QProperty<RigsState> m_now;
     OnceMore m_refreshing{[this] { return refresh(); }}, m_reloading{[this] { return reload(); }};
-    bool m_force = false;            // the next refresh
-    bool m_undoing = false;          // a move: the log is read before it is asked
-    bool m_writing = false;          // this rig's file
-    bool m_changingFolder = false;   // nothing is written into the old one any more
-    QString m_reloadProblem;         // of the last time
+    bool m_force = false;                      // the next refresh
+    bool m_undoing = false;                    // a move: the log is read before it is asked
+    bool m_writing = false;                    // this rig's file
+    bool m_changingFolder = false;             // nothing is written into the old one any more
+    QString m_refreshProblem, m_reloadProblem; // of the last time
     std::optional<bool> m_unwritten; // whether by force, for when the folder answers again
     RigReading::InFolder m_inFolder; // as last read
     const std::unique_ptr<FileWatcher> m_pluginWatcher, m_rigsWatcher, m_uadWatcher;

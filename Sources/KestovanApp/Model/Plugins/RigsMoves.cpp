@@ -44,6 +44,8 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
             co_await m_common.messages.ask(m_scope, RigTexts::askMove(moves, now().thisRig.get()));
         if (answer.button != 0 || refusedWhileOpen()) co_return;
     }
+    const RigsState planned = now();
+    closePlans();
     Mac &mac = m_common.mac;
     auto batch = PluginMover(mac).batch(moves);
     const bool isNoted = co_await noted(batch);
@@ -56,6 +58,11 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
         mac.defaults.set("pluginMovesNotLogged", batch.date);
         change(m_now, [](RigsState &now) { now.undoCount = 0; });
     }
+    if (result.moved.isEmpty()) // what is ticked can be tried again
+        change(m_now, [&](RigsState &now) {
+            now.matchPlan = planned.matchPlan;
+            now.uadPlan = planned.uadPlan;
+        });
     tellMoved(result, isNoted);
     batch.moves = result.takenBack;
     if (isNoted) co_await noted(batch);
@@ -104,8 +111,10 @@ QCoro::Task<> Rigs::undoLastPluginMove()
     const Running undoing(m_undoing);
     Mac &mac = m_common.mac;
     const QString log = package().movesPath(m_common.settings.rigID());
-    const auto moves = co_await m_common.reachability.on(
-        m_scope, folder(), [mac = AnyThread(mac), log] { return PluginMover(mac).undoMoves(log); });
+    const auto moves =
+        co_await m_common.reachability.on(m_scope, folder(), [mac = AnyThread(mac), log] {
+            return PluginMover(mac).undoMoves(log, PluginInventory::Paths::standard());
+        });
     if (moves) co_await movePlugins(*moves, false);
 }
 

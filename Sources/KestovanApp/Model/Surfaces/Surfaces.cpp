@@ -101,6 +101,25 @@ void Surfaces::setUndo(const SafeWriter::Receipts &receipts)
     m_undo = receipts;
 }
 
+void Surfaces::write(const QList<Change> &changes, const QString &backupLabel,
+                     const SafeWriter::BackUp &backUp)
+{
+    const Subscription over([this] { m_unfinished.end(); });
+    setUndo(EuControl::write(
+        m_common.mac, m_common.writer, changes, paths(m_common), backupLabel, backUp,
+        [this](const SafeWriter::Receipts &replaced) { m_unfinished.begin(replaced); }));
+    readAgain();
+}
+
+void Surfaces::putRight()
+{
+    const auto found = m_unfinished.putRight(!EuControl::isRunning(m_common.mac.workspace));
+    if (!found) return;
+    if (!found->isPutBack) setUndo(found->replaced);
+    readAgain();
+    m_common.messages.showCutShort("EuControl's settings", found->isPutBack);
+}
+
 void Surfaces::forgetUndo()
 {
     setUndo({});
@@ -140,12 +159,10 @@ QCoro::Task<Outcome> Surfaces::writeEuControl(Profile profile, QList<EuControl::
     const QList<Change> changes = changesOf(profile, euControlNow(), parts);
     if (changes.isEmpty()) co_return Outcome{};
     SafeWriter &writer = m_common.writer;
-    setUndo(EuControl::write(m_common.mac, writer, changes, paths(m_common),
-                             "EuControl · before loading " + profile.name,
-                             [&](const QString &path, const QString &label) {
-                                 return writer.backupForLoad(path, label);
-                             }));
-    readAgain();
+    write(changes, "EuControl · before loading " + profile.name,
+          [&](const QString &path, const QString &label) {
+              return writer.backupForLoad(path, label);
+          });
     const QString text = "Loaded " + euconSummary(changes) + " from " + name + " into EuControl";
     m_common.messages.say(text);
     co_return Outcome{true, text};
@@ -158,7 +175,9 @@ QCoro::Task<Outcome> Surfaces::undoEuControlLoad()
     if (!closed) co_return Outcome{false, {}};
     const qsizetype count = m_undo.value().size();
     QString problem;
+    const Subscription over([this] { m_unfinished.end(); });
     try {
+        m_unfinished.begin(m_undo);
         for (SafeWriter::Receipts left = m_undo; !left.isEmpty(); setUndo(left))
             m_common.writer.putBack(left.takeFirst(), "EuControl · before undo");
     } catch (const Failure &failure) {

@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/Profiles/Library.h"
 #include "KestovanApp/Model/Surfaces/EuControlPause.h"
+#include "KestovanKit/Base/Unfinished.h"
 #include "KestovanKit/Surfaces/EuControlWriter.h"
 #include "KestovanKit/Surfaces/KnobMap.h"
 
@@ -23,6 +24,8 @@ public:
     QCoro::Task<Outcome> undoEuControlLoad();
     QCoro::Task<> saveEuControl(StoredProfile profile);
 
+    void putRight(); // at the start: what the program's end cut short
+
     bool canUndo() const { return !m_undo.value().isEmpty(); }
     void forgetUndo(); // a new load begins
 
@@ -43,12 +46,15 @@ private:
     std::optional<EuControlSettings> euControlNow() const; // throws Failure
     QCoro::Task<Outcome> writeEuControl(Profile profile, QList<EuControl::Part> parts);
 
+    void write(const QList<EuControl::Change> &changes, const QString &backupLabel,
+               const SafeWriter::BackUp &backUp = {});
     QCoro::Task<std::shared_ptr<void>> closeEuControl(QString label);
     void setUndo(const SafeWriter::Receipts &receipts);
 
     Common &m_common;
     Library &m_library;
     EuControlPause m_pause;
+    const Unfinished m_unfinished{m_common.mac, m_common.writer, "EuControl"};
     QProperty<std::optional<EuControlSettings>> m_euControl;
     QProperty<SafeWriter::Receipts> m_undo; // of the last load
     std::vector<Subscription> m_keptBackups;

@@ -159,10 +159,7 @@ try {
 
     const QList<Change> changes = sending(maps, euControlNow());
     if (changes.isEmpty()) co_return alreadyThere;
-    setUndo(EuControl::write(m_common.mac, m_common.writer, changes,
-                             EuControl::Paths::standard(m_common.mac.places),
-                             "EuControl · before S6 editor knob maps"));
-    readAgain();
+    write(changes, "EuControl · before S6 editor knob maps");
     co_return Outcome{true, "Sent " + counted(changes.size(), "knob map") +
                                 " to EuControl. Undo Last Load takes " +
                                 (changes.size() == 1 ? "it" : "them") + " back out."};
