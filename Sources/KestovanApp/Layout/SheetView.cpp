@@ -29,7 +29,10 @@ SheetView::SheetView(QWidget *window) : QDialog(window), m_pane(new Pane(this))
 
 void SheetView::set(const std::optional<Sheet> &sheet)
 {
-    if (!sheet) return hide();
+    if (!sheet) {
+        hide();
+        return m_pane->set({}); // the next one begins anew, not where a list was left
+    }
     m_now = *sheet;
     setWindowTitle(sheet->title);
     setAccessibleDescription(sheet->text);
