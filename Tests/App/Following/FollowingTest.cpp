@@ -93,11 +93,9 @@ private Q_SLOTS:
         QTest::addColumn<QString>("asked");
         QTest::newRow("on, nobody works here") << true << QString() << QString();
         QTest::newRow("on, as somebody else")
-            << true << "Anna"
-            << "New marker “Chloe”. Create new profile and switch?";
+            << true << "Anna" << "New marker “Chloe”. Create new profile and switch?";
         QTest::newRow("off, nobody works here") << false << QString() << "No profile named “Chloe”";
-        QTest::newRow("off, as somebody else") << false << "Anna"
-                                               << "No profile named “Chloe”";
+        QTest::newRow("off, as somebody else") << false << "Anna" << "No profile named “Chloe”";
     }
     void aNewMarkersProfile()
     {
