@@ -45,10 +45,14 @@ public:
     RandomDay(quint32 seed, bool faulty) : m_random(seed), m_faulty(faulty)
     {
         m_ends = m_desk.studio.proTools.changed.subscribe([this] {
-            const bool ends = m_desk.studio.proTools.state() == StudioProgram::State::Quitting;
+            const StudioProgram::State state = m_desk.studio.proTools.state();
+            const bool ends = state == StudioProgram::State::Quitting;
             if (ends && !m_quits && m_watch->isInTheMiddle()) wrong("quit while it played");
             if (!ends) m_quits = false;
             if (ends) m_heldAtQuit = m_desk.flippedIn(m_desk.studio.proTools.memoryBytes());
+            if (state == StudioProgram::State::Stopped)
+                for (Change &change : m_changes)
+                    change.written = true;
         });
         m_watch = std::make_shared<PressWatch>(m_desk.studio);
         m_desk.studio.proTools.screen = m_watch;
@@ -363,9 +367,6 @@ private:
         const Standing standing = m_desk.model->signedIn.now();
         if (standing.key && standing.key != standing.current)
             wrong(*standing.key + " stayed unlocked");
-        if (m_desk.studio.proTools.state() == StudioProgram::State::Stopped)
-            for (Change &change : m_changes)
-                change.written = true;
         checkStatus();
     }
     // The status line says what is so, as the tab does.
