@@ -166,3 +166,10 @@ DrawnItems::DrawnItems()
     static const bool once = (QAccessible::installFactory(make), true);
     Q_UNUSED(once);
 }
+
+void DrawnItems::tellCurrent(QAccessible::Event what)
+{
+    QAccessibleEvent told(dynamic_cast<QWidget *>(this), what);
+    told.setChild(currentItem());
+    QAccessible::updateAccessibility(&told);
+}

@@ -29,5 +29,6 @@ public:
     virtual int currentItem() const = 0;     // where the keyboard is when the widget has it
 
 protected:
-    DrawnItems(); // in an application only
+    DrawnItems();                              // in an application only
+    void tellCurrent(QAccessible::Event what); // a screen reader, about that item
 };

@@ -197,14 +197,9 @@ void RowList::tellChange(const DrawnItem &was)
         told.setChild(currentItem());
         QAccessible::updateAccessibility(&told);
     }
-    const auto tell = [this](QAccessible::Event what) {
-        QAccessibleEvent told(this, what);
-        told.setChild(currentItem());
-        QAccessible::updateAccessibility(&told);
-    };
     if (now.state.selected != was.state.selected)
-        tell(now.state.selected ? QAccessible::SelectionAdd : QAccessible::SelectionRemove);
-    if (now.name != was.name) tell(QAccessible::NameChanged);
+        tellCurrent(now.state.selected ? QAccessible::SelectionAdd : QAccessible::SelectionRemove);
+    if (now.name != was.name) tellCurrent(QAccessible::NameChanged);
 }
 
 // What one looks at stays where it is when rows come, go or grow above it: the keyboard's row, or

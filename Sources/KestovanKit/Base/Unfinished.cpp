@@ -96,11 +96,11 @@ std::optional<Unfinished::Found> Unfinished::putRight(bool mayWrite) const
 {
     if (!exists()) return {};
     const Subscription over([this] { end(); });
+    const auto files = decode<QList<File>>(m_mac.files.read(m_path));
     Found found;
+    for (const File &file : files)
+        found.replaced << SafeWriter::Receipt{file.path, file.backup};
     try {
-        const auto files = decode<QList<File>>(m_mac.files.read(m_path));
-        for (const File &file : files)
-            found.replaced << SafeWriter::Receipt{file.path, file.backup};
         removeTraces(m_mac, files);
 
         QList<Left> changed = leftFiles(m_mac, m_writer, files);

@@ -18,7 +18,8 @@ public:
         bool isPutBack = false; // else some are new and some as before: these undo it
     };
     // All are put back as they were, unless others have saved one since, or the program that they
-    // belong to runs. Nothing when none was cut short, or all had been written.
+    // belong to runs. Nothing when none was cut short, or all had been written. Throws
+    // Failure when the record can't be read.
     std::optional<Found> putRight(bool mayWrite) const;
 
 private:

@@ -119,6 +119,23 @@ private Q_SLOTS:
         QVERIFY(putRight > 0);
     }
 
+    void promisesNoUndoWithoutItsRecord()
+    {
+        Desk desk;
+        const QString support = parentFolder(desk.model->writer.backupFolder());
+        desk.model.reset();
+        for (const char *what : {"EuControl", "preferences"})
+            desk.studio.put(support + "/Unfinished " + what + ".json", "[{");
+        desk.takeAsked();
+        desk.startProgram();
+        QCOMPARE(desk.takeAsked(), (QStringList{"Couldn't read EuControl's settings",
+                                                "Couldn't read Pro Tools' preferences"}));
+        QVERIFY(!desk.model->surfaces.canUndo());
+        desk.takeAsked();
+        desk.startProgram(); // it is told once
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
     // Nothing is changed beneath them; an undo brings all back.
     void leavesAloneWhatOthersUse_data()
     {

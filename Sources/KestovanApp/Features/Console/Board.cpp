@@ -36,14 +36,7 @@ void Board::press(int cell, Qt::KeyboardModifiers modifiers)
 void Board::tellChange()
 {
     QMetaObject::invokeMethod(
-        this, [this] { tell(QAccessible::NameChanged); }, Qt::QueuedConnection);
-}
-
-void Board::tell(QAccessible::Event what)
-{
-    QAccessibleEvent told(this, what);
-    told.setChild(current());
-    QAccessible::updateAccessibility(&told);
+        this, [this] { tellCurrent(QAccessible::NameChanged); }, Qt::QueuedConnection);
 }
 
 DrawnItem Board::item(int cell)
@@ -185,7 +178,7 @@ void Board::go(int cell, Qt::KeyboardModifiers modifiers)
         isCarrying() ? aim(cell) : reach(cell, modifiers);
     }
     refresh();
-    tell(QAccessible::Focus);
+    tellCurrent(QAccessible::Focus);
     scrollTo(cell);
 }
 

@@ -60,7 +60,6 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
-    void tell(QAccessible::Event what); // about the current cell
     void tellChange();
     void openMenuOn(int cell, QPoint at);
     void drag(int cell);
