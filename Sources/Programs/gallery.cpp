@@ -19,7 +19,8 @@ public:
         for (int turn = 0; turn < 5; ++turn)
             QCoreApplication::processEvents();
         QPixmap picture = window.grab();
-        if (auto *sheet = window.findChild<QDialog *>(); sheet && sheet->isVisible()) {
+        for (auto *sheet : window.findChildren<QDialog *>()) {
+            if (!sheet->isVisible()) continue; // answered
             QPainter painter(&picture);
             painter.fillRect(picture.rect(), QColor(0, 0, 0, 90));
             const QPixmap above = sheet->grab();

@@ -67,11 +67,12 @@ int main(int argc, char **argv)
     panel.install = [&] { putBundle(studio, ownBundle(), "/Applications"); };
     // Side by side, as far as the screen allows.
     const QRect screen = window.screen()->availableGeometry();
-    const int top = screen.top() + 60,
+    const int top = screen.top() + 60, height = screen.height() - 100,
               right = std::max(screen.right() - 640, window.minimumSizeHint().width());
-    window.setGeometry(screen.left(), top, std::min(window.width(), right), window.height());
+    window.setGeometry(screen.left(), top, std::min(window.width(), right),
+                       std::min(window.height(), height));
     panel.setGeometry(std::min(window.width() + 20, screen.right() - 620), top, 620,
-                      std::min(930, screen.height() - 100));
+                      std::min(930, height));
     panel.show();
     window.activateWindow();
 

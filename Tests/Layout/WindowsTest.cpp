@@ -1,3 +1,4 @@
+#include "KestovanApp/Layout/LineView.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 #include "Layout/SampleMainWindow.h"
@@ -262,6 +263,19 @@ private Q_SLOTS:
         QCOMPARE(table->selectionModel()->selectedRows().size(), 1);
     }
 
+    void whatMayBreakIsntShortened()
+    {
+        LineView view;
+        view.resize(120, 200);
+        for (const QString &text : {QString("In /Volumes/TRAVEL/Sessions/Night Train/Audio"),
+                                    QString("東京レコーディングスタジオ・ミックス用")}) {
+            view.set(Line{text});
+            QCOMPARE(view.text(), text);
+        }
+        view.set(Line{"A Donaudampfschifffahrtsgesellschaft too"});
+        QVERIFY(view.text().contains("Donau") && view.text().endsWith("… too"));
+    }
+
     void aWindowsOwnWidgetComesBack()
     {
         Pane pane;
@@ -345,7 +359,23 @@ private Q_SLOTS:
         QVERIFY(button->isChecked());
     }
 
-    // A banner comes up while somebody works in a list: their Return isn't its answer.
+    void aPageAfterAnotherTakesAllTheWidth()
+    {
+        Pane window;
+        const Group words{.parts = {Line{"Nothing"}}};
+        Group narrow = words;
+        narrow.width = 100;
+        window.set(column({narrow}));
+        window.resize(500, 100);
+        present(window);
+        auto *pane = window.findChild<Pane *>();
+        QCOMPARE(pane->width(), 100);
+        window.set(column({words}));
+        turn();
+        QCOMPARE(window.findChild<Pane *>(), pane);
+        QCOMPARE(pane->width(), 500);
+    }
+
     void anEmptyPageShowsItsButtonsWhole()
     {
         Pane pane;
@@ -361,6 +391,7 @@ private Q_SLOTS:
         }
     }
 
+    // A banner comes up while somebody works in a list: their Return isn't its answer.
     void returnPressesOnlyTheDefaultButtonThatIsMeant()
     {
         QStringList done;

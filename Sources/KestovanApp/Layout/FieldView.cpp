@@ -71,6 +71,12 @@ void FieldView::set(const Field &field)
     if (m_clear) m_clear->setVisible(!m_edit.text().isEmpty());
 }
 
+// A search may shrink, so Qt would take the width that it gives every field.
+QSize FieldView::sizeHint() const
+{
+    return QWidget::sizeHint().expandedTo({m_now.width, 0});
+}
+
 // Qt doesn't say that a field was left when it goes together with what is around it.
 void FieldView::hideEvent(QHideEvent *event)
 {

@@ -11,6 +11,7 @@ public:
     FieldView();
     void set(const Field &field);
     void finish();
+    QSize sizeHint() const override;
 
 protected:
     void hideEvent(QHideEvent *event) override;

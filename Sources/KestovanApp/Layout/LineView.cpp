@@ -6,6 +6,7 @@
 #include <QHelpEvent>
 #include <QPainter>
 #include <QRegularExpression>
+#include <QTextBoundaryFinder>
 #include <QToolTip>
 
 QString helpText(const QString &text)
@@ -79,16 +80,20 @@ void LineView::write()
     if (text() != words) setText(words); // else a selection in it would go
 }
 
-// A word that is longer than a line ends in an ellipsis.
+// A word that is longer than a line breaks where it may, as paths and Japanese do. What is still
+// too long ends in an ellipsis.
 QString LineView::fitting() const
 {
     static const QRegularExpression blank("(?<=\\s)|(?=\\s)");
     const int room = contentsRect().width();
     if (!m_now.wraps || fontMetrics().horizontalAdvance(m_now.text) <= room) return m_now.text;
-    QStringList words = m_now.text.split(blank);
-    for (QString &word : words)
-        word = fontMetrics().elidedText(word, Qt::ElideRight, room);
-    return words.join(QString());
+    QString text;
+    for (const QString &word : m_now.text.split(blank)) {
+        QTextBoundaryFinder breaks(QTextBoundaryFinder::Line, word);
+        for (qsizetype from = 0, to; (to = breaks.toNextBoundary()) > from; from = to)
+            text += fontMetrics().elidedText(word.mid(from, to - from), Qt::ElideRight, room);
+    }
+    return text;
 }
 
 void LineView::resizeEvent(QResizeEvent *event)
@@ -99,7 +104,7 @@ void LineView::resizeEvent(QResizeEvent *event)
 
 bool LineView::event(QEvent *event)
 {
-    const bool isCut = m_now.help.isEmpty() && !m_now.wraps;
+    const bool isCut = m_now.help.isEmpty() && (!m_now.wraps || fitting() != m_now.text);
     return showHelp(event, this, isCut ? m_now.text : m_now.help) || QLabel::event(event);
 }
 

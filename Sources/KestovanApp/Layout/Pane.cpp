@@ -216,7 +216,9 @@ void fit(QWidget *view, const Part &part, const Group &around)
         policy.setHeightForWidth(wraps);
         view->setSizePolicy(policy);
     } else if (const auto *field = std::get_if<Field>(&part.what)) {
-        view->setSizePolicy(field->width ? QSizePolicy::Fixed : QSizePolicy::Expanding,
+        view->setSizePolicy(!field->width    ? QSizePolicy::Expanding
+                            : field->search ? QSizePolicy::Maximum
+                                            : QSizePolicy::Fixed,
                             QSizePolicy::Fixed);
     } else if (std::holds_alternative<Group>(part.what) && around.height) {
         view->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); // stands in the middle
@@ -251,7 +253,6 @@ void Pane::prepareLayout()
     }
     layout()->setContentsMargins(m_now.margins);
     layout()->setSpacing(m_now.spacing);
-    if (m_now.width) setFixedWidth(m_now.width);
     setAcceptDrops(bool(m_now.dropped));
 }
 
@@ -261,6 +262,10 @@ void Pane::set(const Group &group)
     const Group before = std::exchange(m_now, group);
     if (before.ground != group.ground || before.tone != group.tone) update();
     if (before.height != group.height) setMinimumHeight(group.height); // else a window's own stays
+    if (before.width != group.width) {
+        setMinimumWidth(group.width);
+        setMaximumWidth(group.width ? group.width : QWIDGETSIZE_MAX);
+    }
     if (before.flow != group.flow) delete layout(); // the views stay, and are laid out anew
     prepareLayout();
     const QStringList ids = idsOf(group.parts);
@@ -324,7 +329,7 @@ QWidgetList Pane::inOrder() const
     for (int i = 0; layout() && i < layout()->count(); ++i) {
         QWidget *view = layout()->itemAt(i)->widget();
         if (auto *scrolling = dynamic_cast<ScrollingPane *>(view)) {
-            order << view;
+            if (view->focusPolicy() != Qt::NoFocus) order << view; // else Qt breaks the order here
             view = scrolling->widget();
         }
         if (const auto *pane = dynamic_cast<Pane *>(view))

@@ -113,7 +113,8 @@ struct Places {
         const int room = inside.right() + 1 - left, wanted = titleWidth(cell);
         const QList<int> whole = widthsOf(cell, QWIDGETSIZE_MAX);
         const int rest = room - std::accumulate(whole.begin(), whole.end(), 0);
-        needed = {wanted > rest && !whole.isEmpty(), notesWidth(cell) > rest && !whole.isEmpty()};
+        needed = {wanted > rest && !whole.isEmpty(),
+                  notesWidth(cell) > qMax(0, rest) && !whole.isEmpty()};
         const auto [below, above] = storeys;
         const QList<int> widths = widthsOf(cell, below ? room : room - wanted);
         QRect band = inside;

@@ -3,6 +3,7 @@
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QTabBar>
 
@@ -38,6 +39,43 @@ private Q_SLOTS:
         desk.refresh();
         turn();
         QCOMPARE(offered(), all);
+    }
+
+    void everyTabFitsTheSmallestWindowWhileEditing()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        window.resize(window.minimumSize());
+        desk.model.signedIn.made("Anna");
+        desk.model.draft.beginEditing(desk.anna());
+        turn();
+        const auto *tabs = window.findChild<QTabBar *>();
+        QVERIFY(desk.model.draft.editing() && tabs);
+        QCOMPARE(tabs->width(), tabs->sizeHint().width());
+    }
+
+    void aLongNameIsReadWholeBesideTheSmallestPage()
+    {
+        LoadingDesk desk;
+        const QString name = "Evening Mix with Strings, Choir, and a Band that Plays Along";
+        const QString file = desk.put(desk.rig, desk.named(name));
+        desk.refresh();
+        desk.model.library.select(file);
+        MainWindow window(desk.model);
+        present(window);
+        window.resize(window.minimumSize());
+        desk.model.signedIn.made(name);
+        desk.model.draft.beginEditing(*desk.model.library.selectedProfile());
+        turn();
+        int lines = 0;
+        for (const auto *line : window.findChildren<QLabel *>()) {
+            if (!line->isVisible() || !line->text().contains("Along")) continue;
+            QVERIFY2(line->height() >= line->heightForWidth(line->width()),
+                     qPrintable(line->text()));
+            ++lines;
+        }
+        QVERIFY(lines > 2);
     }
 
     void escapeEndsASearchFromItsResults()

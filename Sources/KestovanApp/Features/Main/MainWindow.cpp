@@ -63,7 +63,7 @@ MainWindow::MainWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(
     Pane *const banners = pane(this, [&model] { return column(mainBanners(model)); });
     Pane *const page = pane(this, [&model] { return detail(model); });
     page->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    Pane *const info = pane(this, [&model] { return profileInfo(model); });
+    Pane *const info = pane(this, [&model] { return column({profileInfo(model)}); });
     Pane *const status = pane(this, [&model] { return statusBar(model); });
     follow(
         this, [this] { return m_sidebarWidth.value(); },
