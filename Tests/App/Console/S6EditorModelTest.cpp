@@ -168,7 +168,7 @@ private Q_SLOTS:
         const auto &undo = desk.editor.document().undo;
         QCOMPARE(undo.size(), 100);
         const S6::Surface &now = desk.editor.document().surface;
-        for (const S6::Surface &earlier : undo) {
+        for (const auto &[earlier, index] : undo) {
             QVERIFY(earlier.layouts[2].strips.isSharedWith(now.layouts[2].strips));
             QVERIFY(earlier.locks.isSharedWith(now.locks));
             QVERIFY(earlier.knobMaps.isSharedWith(now.knobMaps));
@@ -208,6 +208,19 @@ private Q_SLOTS:
         QCOMPARE(desk.editor.console().selection, QList{7});
     }
 
+    // The file keeps their order when no layout has changed.
+    void keepsItsPlaceWhenOthersAreSaved()
+    {
+        S6Sample::Song sample = S6Sample::song();
+        sample.layouts.move(3, 1);
+        Desk desk(sample);
+        desk.editor.selectLayout(1);
+        desk.editor.setMode(Mode::Locks);
+        desk.editor.placeTracks({desk.guid("Hall")}, 7);
+        desk.save();
+        QCOMPARE(desk.editor.layout()->name, "Vocals");
+    }
+
     // Also where number and name occur twice.
     void keepsTheLayoutWhenSaved()
     {
@@ -222,6 +235,55 @@ private Q_SLOTS:
             const auto edited = desk.editor.layout();
             desk.save();
             QCOMPARE(desk.editor.layout(), edited);
+        }
+    }
+
+    void staysAtTheLayoutThatIsEdited()
+    {
+        using Edit = std::function<void(Desk &)>;
+        const Edit undo = [](Desk &desk) { desk.editor.undo(); },
+                   redo = [](Desk &desk) { desk.editor.redo(); },
+                   add = [](Desk &desk) { desk.editor.newLayout(); },
+                   moveUp = [](Desk &desk) { desk.editor.renumber(2, 1); },
+                   empty = [](Desk &desk) { desk.editor.clear({0}); },
+                   revert = [](Desk &desk) { desk.editor.revertInMemory(); }, save = &Desk::save;
+        const auto remove = [](int index) {
+            return Edit([index](Desk &desk) { desk.editor.deleteLayout(index); });
+        };
+        const auto choose = [](int index) {
+            return Edit([index](Desk &desk) { desk.editor.selectLayout(index); });
+        };
+        const struct {
+            const char *what;
+            int edited;
+            QList<Edit> steps;
+            QList<int> places; // after each
+        } cases[] = {
+            {"one above is deleted", 2, {remove(1), undo, redo}, {1, 2, 1}},
+            {"one below is deleted", 2, {remove(3), undo, redo}, {2, 2, 2}},
+            {"it is deleted", 2, {remove(2), undo, redo}, {2, 2, 2}},
+            {"the last is deleted", 6, {remove(6), undo, redo}, {5, 6, 5}},
+            {"another is chosen since", 2, {remove(1), choose(2), undo, redo}, {1, 2, 3, 2}},
+            {"others change places", 3, {moveUp, choose(3), undo, redo}, {1, 3, 3, 3}},
+            {"it moves", 2, {moveUp, undo, redo}, {1, 2, 1}},
+            {"a new one goes and comes", 2, {add, undo, redo}, {7, 2, 7}},
+            {"all goes back", 5, {remove(1), revert, undo}, {4, 5, 4}},
+            {"one of equal ones is deleted", 5, {remove(4)}, {4}},
+            {"one of equal ones is emptied", 5, {empty, undo, redo}, {5, 5, 5}},
+            {"all is saved meanwhile", 2, {moveUp, remove(0), save, undo, undo}, {1, 0, 0, 1, 2}},
+        };
+        S6Sample::Song sample = S6Sample::song();
+        for (int i = 0; i < 3; ++i)
+            sample.layouts << S6Sample::Layout{"Mix", 6, {{0, i / 2}}};
+        for (const auto &one : cases) {
+            Desk desk(sample);
+            desk.editor.selectLayout(one.edited);
+            QList<int> places;
+            for (const Edit &step : one.steps) {
+                step(desk);
+                places << desk.editor.console().layoutIndex;
+            }
+            QVERIFY2(places == one.places, one.what);
         }
     }
 
@@ -248,6 +310,16 @@ private Q_SLOTS:
         QCOMPARE(desk.editor.layout()->name, "Mine");
         desk.save();
         QCOMPARE(S6Session::open(desk.mac, song).original.layouts[1].name, "Mine");
+    }
+
+    void readingAgainOffersNothingThatIsInTheFile()
+    {
+        Desk desk;
+        desk.editor.newLayout();
+        desk.editor.session()->write(desk.mac, desk.writer, desk.editor.document().surface);
+        desk.editor.open(S6EditorModel::read(desk.mac, song));
+        QVERIFY(desk.editor.document().undo.isEmpty());
+        QVERIFY(!desk.editor.notes().message);
     }
 
     void aFileThatCantBeReadLeavesNothingBehind()

@@ -71,6 +71,8 @@ private Q_SLOTS:
              "1B:b 2Mine:a"},
             {"both take a number", plain, [](auto &all) { all[0].pos = 3; },
              [](auto &all) { all << layout(3, "New", "new"); }, "4A:a 2B:b 3New:new"},
+            {"both add the same", plain, [](auto &all) { all << layout(3, "New", "new"); },
+             [](auto &all) { all << layout(3, "New", "new"); }, "1A:a 2B:b 3New:new"},
             {"another one under that number", plain, [](auto &all) { show(all[1], "mine"); },
              [](auto &all) { all[1] = layout(2, "Theirs", "theirs"); },
              "1A:a 2Theirs:theirs 3B:mine"},
@@ -85,6 +87,14 @@ private Q_SLOTS:
             QVERIFY2(told(all.layouts) == one.together,
                      qPrintable(QString(one.what) + ": " + told(all.layouts)));
         }
+    }
+
+    void aMapThatBothAddedIsThereOnce()
+    {
+        const S6Session after = session({});
+        S6Session before = after;
+        before.original.knobMaps.clear();
+        QCOMPARE(S6History::together(before, after.original, after), after.original);
     }
 
     void aMapRemovedHereStaysAway()

@@ -96,7 +96,5 @@ void S6EditorModel::deleteLayout(int index)
     Surface surface = document().surface;
     if (!isPlace(index, surface) || surface.layouts.size() < 2) return;
     const QString name = surface.layouts.takeAt(index).name;
-    const int last = int(surface.layouts.size()) - 1;
     change(std::move(surface), "Deleted " + name + ". Undo brings it back.");
-    edit(m_console, [&](Console &now) { now.layoutIndex = std::min(now.layoutIndex, last); });
 }

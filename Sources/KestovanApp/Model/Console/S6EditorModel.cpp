@@ -30,17 +30,6 @@ int openingLayout(const S6Session &session)
     return numbered(1).value_or(layouts.size() > 1 ? 1 : 0);
 }
 
-// The file has the layouts in the order of their numbers.
-int placeInFile(int index, const S6::Surface &surface)
-{
-    const auto &layouts = surface.layouts;
-    if (index < 0 || index >= layouts.size()) return index;
-    int place = 0;
-    for (int other = 0; other < layouts.size(); ++other)
-        place += std::pair(layouts[other].pos, other) < std::pair(layouts[index].pos, index);
-    return place;
-}
-
 SessionPointer learned(Mac &mac, S6Session session)
 {
     if (!session.isNew && !session.hasBlankLookupTables()) S6Blank::learn(mac, session);
@@ -89,9 +78,9 @@ void S6EditorModel::open(SessionPointer session)
     const bool again = isOpen(session->file);
     show(session);
     if (!again || !before.changed()) return;
-    edit(m_document, [&](Document &now) {
-        now.undo << S6History::together(*before.session, before.surface, *session);
-    });
+    const S6::Surface both = S6History::together(*before.session, before.surface, *session);
+    if (both == session->original) return; // all of it is in the file already
+    edit(m_document, [&](Document &now) { now.undo << Step{both}; });
     say(session->name() + " was read afresh. Undo brings your changes back.");
 }
 
@@ -116,14 +105,14 @@ void S6EditorModel::show(SessionPointer session)
 
 void S6EditorModel::saved(SessionPointer session, const S6::Surface &written)
 {
-    if (document().surface == written)
-        edit(m_console,
-             [&](Console &now) { now.layoutIndex = placeInFile(now.layoutIndex, written); });
+    const S6::Surface edited = S6History::afterSaving(document().surface, written);
+    const bool isWhole = edited == written;
+    const auto place = S6History::placeAfter(edited, console().layoutIndex, session->original);
+    if (isWhole && place) edit(m_console, [&](Console &now) { now.layoutIndex = *place; });
     edit(m_document, [&](Document &now) {
-        now.surface = now.surface == written ? session->original
-                                             : S6History::afterSaving(now.surface, written);
-        for (S6::Surface &earlier : now.undo)
-            earlier = S6History::afterSaving(earlier, written);
+        now.surface = isWhole ? session->original : edited;
+        for (Step &earlier : now.undo)
+            earlier.surface = S6History::afterSaving(earlier.surface, written);
         now.redo.clear();
         now.session = session;
     });
@@ -132,37 +121,49 @@ void S6EditorModel::saved(SessionPointer session, const S6::Surface &written)
 
 void S6EditorModel::change(S6::Surface surface, std::optional<QString> message)
 {
-    if (surface == document().surface) return;
+    const S6::Surface before = document().surface;
+    if (surface == before) return;
+    const int index = console().layoutIndex, last = int(surface.layouts.size()) - 1;
+    const int place =
+        S6History::placeAfter(before, index, surface).value_or(std::min(index, std::max(0, last)));
     edit(m_document, [&](Document &now) {
-        now.undo << now.surface;
+        now.undo << Step{before, index};
         if (now.undo.size() > steps) now.undo.removeFirst();
         now.redo.clear();
         now.surface = std::move(surface);
     });
+    edit(m_console, [&](Console &now) { now.layoutIndex = place; });
     m_notes = Notes{std::move(message), {}};
+}
+
+// The layout that is edited stays, unless the one of that time goes or comes back with the step.
+void S6EditorModel::step(QList<Step> Document::*from, QList<Step> Document::*to)
+{
+    const Step then = (document().*from).last(), now{document().surface, console().layoutIndex};
+    edit(m_document, [&](Document &document) {
+        (document.*from).removeLast();
+        document.*to << now;
+        document.surface = then.surface;
+    });
+    const bool wasThere =
+        S6History::placeAfter(then.surface, then.layoutIndex, now.surface).has_value();
+    const auto place = S6History::placeAfter(now.surface, now.layoutIndex, then.surface);
+    edit(m_console, [&](Console &console) {
+        console.layoutIndex = wasThere && place ? *place : then.layoutIndex;
+    });
 }
 
 void S6EditorModel::undo()
 {
     if (document().undo.isEmpty()) return;
-    edit(m_document, [](Document &now) {
-        now.redo << now.surface;
-        now.surface = now.undo.takeLast();
-    });
-    edit(m_console, [&](Console &now) {
-        const int last = int(document().surface.layouts.size()) - 1;
-        now.layoutIndex = std::min(now.layoutIndex, std::max(0, last));
-    });
+    step(&Document::undo, &Document::redo);
     say("Undone.");
 }
 
 void S6EditorModel::redo()
 {
     if (document().redo.isEmpty()) return;
-    edit(m_document, [](Document &now) {
-        now.undo << now.surface;
-        now.surface = now.redo.takeLast();
-    });
+    step(&Document::redo, &Document::undo);
     say("Redone.");
 }
 

@@ -106,6 +106,8 @@ private:
     {
         ::change(property, change);
     }
+    void step(QList<S6Editor::Step> S6Editor::Document::*from,
+              QList<S6Editor::Step> S6Editor::Document::*to);
     void setCurrent(const S6::Strips &strips, std::optional<QString> message = {});
     void select(const QList<int> &faders);
     void accept(const S6Placement::Placed &placed, const QStringList &notes, int fader);

@@ -13,10 +13,16 @@ using SessionPointer = std::shared_ptr<const S6Session>;
 
 enum class Mode { Layouts, Locks, KnobMaps };
 
+struct Step {
+    S6::Surface surface;
+    int layoutIndex = 0; // the one that was edited then
+    bool operator==(const Step &) const = default;
+};
+
 struct Document {
-    SessionPointer session;        // as read
-    S6::Surface surface;           // as edited
-    QList<S6::Surface> undo, redo; // the last one comes back first
+    SessionPointer session; // as read
+    S6::Surface surface;    // as edited
+    QList<Step> undo, redo; // the last one comes back first
 
     bool changed() const { return session && surface != session->original; }
     bool operator==(const Document &) const = default;

@@ -60,6 +60,7 @@ QList<T> merged(const QList<T> &mine, const QList<T> &before, const QList<T> &th
     for (qsizetype i = 0; i < mine.size(); ++i) {
         const auto then = mineWere[i];
         if (then && (theirsWere.contains(then) || before[*then] == mine[i])) continue;
+        if (all.contains(mine[i])) continue; // both did the same
         all << mine[i];
         if constexpr (std::is_same_v<T, Layout>) all.last().from.reset(); // new to their file
     }
@@ -101,6 +102,26 @@ Surface together(const S6Session &before, const Surface &mine, const S6Session &
     for (Layout &layout : all.layouts)
         layout.strips.removeIf(isGone);
     return all;
+}
+
+std::optional<int> placeAfter(const Surface &before, int index, const Surface &now)
+{
+    const QList<Layout> &old = before.layouts, &all = now.layouts;
+    if (index < 0 || index >= old.size()) return {};
+    // Most steps concern one layout, and leave those above and below it: so also equal ones are
+    // told apart.
+    const auto above = std::mismatch(old.begin(), old.end(), all.begin(), all.end());
+    const auto below = std::mismatch(old.rbegin(), old.rend(), all.rbegin(), all.rend());
+    const qsizetype same = above.first - old.begin(), sameBelow = below.first - old.rbegin();
+    if (index < same) return index;
+    if (old.size() - index <= sameBelow) return index + int(all.size() - old.size());
+    if (old.size() == all.size() && same + sameBelow + 1 == all.size()) return index;
+    const auto likeness = [](const Layout &one, const Layout &other) {
+        return 2 * (one.from == other.from) + (one.name == other.name) +
+               (one.strips == other.strips);
+    };
+    const qsizetype place = S6::originsOf(all, old, likeness).indexOf(index);
+    return place < 0 ? std::nullopt : std::optional(int(place));
 }
 
 } // namespace S6History
