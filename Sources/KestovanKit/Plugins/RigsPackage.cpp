@@ -57,9 +57,19 @@ static std::optional<RigInventory> rigIn(const std::optional<QByteArray> &bytes)
     }
 }
 
+void RigsPackage::makeRigsFolder()
+{
+    try {
+        m_mac.files.makePath(rigsFolder());
+    } catch (const FileError &error) {
+        if (error.kind != FileError::Kind::NotFound) throw;
+        throw FileError(error.kind, "“" + parentFolder(m_path) + "” isn't connected right now.");
+    }
+}
+
 bool RigsPackage::write(const RigInventory &rig, bool force)
 {
-    m_mac.files.makePath(rigsFolder());
+    makeRigsFolder();
     for (;;) {
         const auto before = replaceable(rigPath(rig.id));
         const auto stored = rigIn(before);

@@ -323,7 +323,8 @@ private Q_SLOTS:
         QCOMPARE(desk.rigs->now().table->rigs().size(), 1);
         desk.studio.workspace.eject("SERVER");
         desk.refresh(true);
-        QVERIFY(desk.rigs->now().status.startsWith("Couldn't write this rig's file: "));
+        QCOMPARE(desk.rigs->now().status, "Couldn't write this rig's file: “/Volumes/SERVER/Rigs” "
+                                          "isn't connected right now.");
         QVERIFY(desk.rigs->now().thisRig);
         QVERIFY(!desk.studio.files.exists("/Volumes/SERVER"));
         desk.studio.workspace.mount("SERVER");

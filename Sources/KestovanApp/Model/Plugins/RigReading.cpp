@@ -77,13 +77,12 @@ static std::shared_ptr<const RigTable> tableOf(const QList<RigInventory> &rigs,
 RigReading::InFolder RigReading::readFolder(const AnyThread &mac, const QString &folder,
                                             const QString &thisRig)
 {
-    const RigsPackage package = RigsPackage::in(mac, folder);
+    RigsPackage package = RigsPackage::in(mac, folder);
     try {
-        mac.files.makePath(package.rigsFolder()); // so that it can be watched
+        package.makeRigsFolder(); // so that it can be watched
     } catch (const FileError &error) {
         // What can't be written may be read all the same.
-        if (error.kind == FileError::Kind::NotFound)
-            throw FileError(error.kind, "“" + folder + "” isn't connected right now.");
+        if (error.kind == FileError::Kind::NotFound) throw;
     }
     return {
         package.rigs(), package.settings().referenceRig,
