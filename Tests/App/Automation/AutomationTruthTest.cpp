@@ -36,7 +36,7 @@ private Q_SLOTS:
             return desk.run("load?profile=Gina&only=finder");
         };
         QCOMPARE(load({"~", "/Volumes/GONE/Drums", "~/Documents"}),
-                 "“Gina”: 2 Finder windows arranged (1 weren't opened)");
+                 "“Gina”: 2 Finder windows arranged (1 wasn't opened)");
         QCOMPARE(desk.studio.finder.windows().size(), 2);
         QStringList many;
         for (int i = 0; i < FinderControl::mostFolders + 20; ++i) {

@@ -146,7 +146,7 @@ QCoro::Task<Outcome> Automation::loadFinder(Profile profile)
     const qsizetype arranged = result->arranged.size();
     QString note = counted(arranged, "Finder window") + " arranged";
     if (const qsizetype left = profile.finder->windows.size() - arranged)
-        note += " (" + QString::number(left) + " weren't opened)";
+        note += " (" + QString::number(left) + (left == 1 ? " wasn't" : " weren't") + " opened)";
     co_return Outcome{true, note};
 }
 
