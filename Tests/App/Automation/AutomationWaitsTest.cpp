@@ -132,6 +132,32 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.proTools.session().isEmpty(), !reopens);
     }
 
+    void arrangesEachOnesWindowsAfterTheMusic()
+    {
+        Desk desk;
+        desk.open("Glass Harbour");
+        for (const QString &name : {"Gina", "Hank"}) {
+            desk.run("save?create=1&profile=" + name);
+            Profile profile = desk.onDisk(name);
+            FinderWindowSpec window;
+            window.path = "/Users/anna/" + name;
+            desk.studio.files.makePath(window.path);
+            profile.finder = FinderLayout{{window}, true};
+            desk.studio.put(desk.stored(name).file, encode(profile));
+        }
+        desk.studio.proTools.play();
+        desk.run("finder?profile=Gina");
+        desk.pass(300ms);
+        desk.run("finder?profile=Hank");
+        const int load = desk.send("load?profile=Hank&only=finder");
+        desk.pass(5s);
+        QVERIFY(desk.studio.finder.windows().isEmpty());
+        desk.studio.proTools.stop();
+        QCOMPARE(desk.reply(load), "“Hank”: 1 Finder window arranged");
+        QCOMPARE(desk.studio.finder.windows().size(), 1);
+        QCOMPARE(desk.studio.finder.windows().first().tabs.first().name({}), "Hank");
+    }
+
     void tellsThatTheRigFolderDoesntAnswer()
     {
         Desk desk;

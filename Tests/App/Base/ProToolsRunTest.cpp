@@ -96,15 +96,15 @@ private Q_SLOTS:
         desk.studio.proTools.play();
         std::optional<Turn> first, other;
         const auto ask = [&](std::optional<Turn> &turn, const QString &label) -> QCoro::Task<> {
-            turn = co_await desk.run.whenTransportStopped(desk.scope, label);
+            turn = co_await desk.run.whenTransportStopped(desk.scope, label, "Anna");
         };
         const auto waiting = ask(first, "loading the profile");
         desk.studio.runUntil([&] { return !desk.run.transportWaits().isEmpty(); });
         QCOMPARE(desk.messages.sessionStatus(),
                  "Waiting for Pro Tools to stop before loading the profile…");
-        QCOMPARE(
-            desk.studio.await(desk.run.whenTransportStopped(desk.scope, "loading the profile")),
-            Turn::AlreadyWaiting);
+        QCOMPARE(desk.studio.await(
+                     desk.run.whenTransportStopped(desk.scope, "loading the profile", "Anna")),
+                 Turn::AlreadyWaiting);
         desk.studio.clock.advance(20s);
         QVERIFY(!first);
         desk.studio.proTools.stop();
@@ -119,6 +119,27 @@ private Q_SLOTS:
         QCOMPARE(desk.messages.sessionStatus(), "Cancelled - nothing was changed");
         desk.studio.runUntil([&] { return other.has_value(); });
         QCOMPARE(*other, Turn::Cancelled);
+    }
+
+    void whatWaitsIsDoneInTheOrderOfAsking()
+    {
+        RunDesk desk;
+        desk.until("opened");
+        desk.studio.proTools.play();
+        QStringList done;
+        const auto ask = [&](QString what) -> QCoro::Task<> {
+            const Turn turn = co_await desk.run.whenTransportStopped(desk.scope, "saving");
+            if (turn == Turn::Go) done << what;
+        };
+        std::vector<QCoro::Task<>> waiting;
+        for (const char *what : {"one", "two", "three"}) {
+            waiting.push_back(ask(what));
+            desk.studio.clock.advance(300ms);
+        }
+        desk.studio.runUntil([&] { return desk.run.transportWaits().size() == 3; });
+        desk.studio.proTools.stop();
+        desk.studio.runUntil([&] { return done.size() == 3; });
+        QCOMPARE(done, (QStringList{"one", "two", "three"}));
     }
 
     void theOwnerOfAWaitMayGo()

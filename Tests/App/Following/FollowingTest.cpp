@@ -162,6 +162,24 @@ private Q_SLOTS:
         QCOMPARE(desk.current(), "Anna");
     }
 
+    void ofTwoChoicesWhileItPlaysTheLastCounts()
+    {
+        Desk desk;
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.studio.proTools.play();
+        desk.takeAsked();
+        for (const char *name : {"Anna", "Ben"}) {
+            desk.model->run(desk.model->sessions.selectCurrentProfile(name), "Switch");
+            desk.pass(5s);
+        }
+        desk.studio.proTools.stop();
+        desk.pass(30s);
+        const QStringList asked = desk.takeAsked();
+        QCOMPARE(asked.size(), 1);
+        QVERIFY2(asked.first().contains("Ben"), qPrintable(asked.first()));
+    }
+
     void theMenuAnswersWhatIsOpen()
     {
         Desk desk;

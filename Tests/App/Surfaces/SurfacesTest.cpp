@@ -92,6 +92,7 @@ private Q_SLOTS:
         desk.studio.runUntil([&] { return desk.euControl.isRunning(); });
         QCOMPARE(desk.studio.workspace.frontmost()->pid, desk.studio.proTools.pid());
 
+        desk.studio.await(desk.surfaces.loadEuControlNow(wanted)); // nothing is left to load
         QVERIFY(desk.surfaces.canUndo());
         desk.studio.await(desk.surfaces.undoEuControlLoad());
         QCOMPARE(desk.messages.sessionStatus(), "EuControl settings restored");

@@ -5,34 +5,24 @@
 #include "KestovanKit/Sessions/SessionFile.h"
 
 #include <QJsonArray>
+#include <QUrlQuery>
 
 using Kind = ScriptCommand::Kind;
 
 namespace {
 
-struct Wait {
-    QString label, key;
-};
-
 // What changes something in Pro Tools or on the Mac waits for the transport to stop.
-std::optional<Wait> waitFor(const ScriptCommand &command)
+std::optional<QString> waitFor(const ScriptCommand &command)
 {
-    // Only an equal command is the same: not one for another file or other parts.
-    QStringList parts;
-    for (const auto part :
-         {ScriptCommand::Part::Options, ScriptCommand::Part::Mac, ScriptCommand::Part::Finder})
-        if (command.only && command.only->contains(part)) parts << QString::number(int(part));
-    const QString which =
-        QStringList{command.name(), command.path.value_or(QString()), parts.join(u',')}.join(u'\n');
     switch (command.kind) {
     case Kind::Load:
-        return Wait{"loading “" + command.name() + "” for SoundFlow", "sf-load:" + which};
+        return "loading “" + command.name() + "” for SoundFlow";
     case Kind::Save:
-        return Wait{"saving “" + command.name() + "” for SoundFlow", "sf-save:" + which};
+        return "saving “" + command.name() + "” for SoundFlow";
     case Kind::Undo:
-        return Wait{"Undo Last Load for SoundFlow", "sf-undo"};
+        return "Undo Last Load for SoundFlow";
     case Kind::Room:
-        return Wait{"resetting the room for SoundFlow", "sf-room"};
+        return "resetting the room for SoundFlow";
     case Kind::Ping:
     case Kind::Plugins:
     case Kind::Profiles:
@@ -42,6 +32,15 @@ std::optional<Wait> waitFor(const ScriptCommand &command)
         break;
     }
     return {};
+}
+
+// All but the name of its reply.
+QString askedBy(QUrl url)
+{
+    QUrlQuery query(url);
+    query.removeAllQueryItems("id");
+    url.setQuery(query);
+    return url.toString();
 }
 
 } // namespace
@@ -76,8 +75,8 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
     const auto wait = waitFor(*command);
     const auto stopped = [&]() -> QCoro::Task<bool> {
         if (!wait || handsOver) co_return true;
-        co_return co_await m_common.proTools.whenTransportStopped(m_scope, wait->label,
-                                                                  wait->key) == Turn::Go;
+        co_return co_await m_common.proTools.whenTransportStopped(m_scope, *wait, askedBy(url)) ==
+            Turn::Go;
     };
     // It takes its place among the others as it comes, whoever sees Pro Tools stop first.
     const auto place = wait ? m_changes.enter(m_scope) : QCoro::Task<Subscription>();

@@ -139,7 +139,7 @@ QCoro::Task<Outcome> Automation::loadLive(ScriptCommand command, Profile profile
 QCoro::Task<Outcome> Automation::loadFinder(Profile profile)
 {
     const auto result = co_await m_finder.arrange(profile, true, false);
-    if (!result) co_return Outcome{false, "Finder windows not arranged yet"};
+    if (!result) co_return Outcome{false, "Finder windows not arranged"};
     if (result->error) co_return Outcome{false, "Finder windows not arranged: " + *result->error};
     if (profile.finder->isEmpty())
         co_return Outcome{true, counted(result->closed, "Finder window") + " closed"};

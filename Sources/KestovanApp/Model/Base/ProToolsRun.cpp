@@ -307,12 +307,12 @@ QCoro::Task<bool> ProToolsRun::stopped(Scope &scope, Waiting &waiting)
     co_return !waiting.cancelled;
 }
 
-QCoro::Task<Turn> ProToolsRun::whenTransportStopped(Scope &scope, QString label, QString key)
+QCoro::Task<Turn> ProToolsRun::whenTransportStopped(Scope &scope, QString label, QString once)
 {
-    if (key.isEmpty()) key = label;
     for (const Waiting *other : m_waits)
-        if (other->key == key && !other->cancelled) co_return Turn::AlreadyWaiting;
-    Waiting waiting{key, label};
+        if (!once.isEmpty() && other->once == once && other->label == label && !other->cancelled)
+            co_return Turn::AlreadyWaiting;
+    Waiting waiting{label, once};
     m_waits.push_back(&waiting);
     const Subscription listed([this, &waiting] {
         m_waits.remove(&waiting);
@@ -321,7 +321,11 @@ QCoro::Task<Turn> ProToolsRun::whenTransportStopped(Scope &scope, QString label,
         if (m_messages.sessionStatus().startsWith("Waiting for Pro Tools to stop"))
             m_messages.say({});
     });
+    // What was asked for last has the last word, whoever sees first that it has stopped.
+    const auto place = m_turns.enter(scope);
     if (!co_await stopped(scope, waiting)) co_return Turn::Cancelled;
+    const Subscription turn = co_await place;
+    if (waiting.cancelled) co_return Turn::Cancelled;
     if (waiting.listed) m_missed = true; // it may have stopped because its session was closed
     co_await catchUp(scope);
     co_return Turn::Go;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Base/AppSettings.h"
+#include "KestovanApp/Model/Base/Gate.h"
 #include "KestovanApp/Model/Base/Messages.h"
 #include "KestovanKit/Base/Reachability.h"
 #include "KestovanKit/ProTools/PTSL.h"
@@ -20,7 +21,7 @@ struct Run {
     std::optional<OpenSession> session;
     bool operator==(const Run &) const = default;
 };
-// AlreadyWaiting: the same was asked for before and still waits.
+// AlreadyWaiting: what is to be done once was asked for before and still waits.
 enum class Turn { Go, Cancelled, AlreadyWaiting };
 
 // Is Pro Tools there, what is open, does it play; starts and quits it.
@@ -41,8 +42,9 @@ public:
     void startWatching();
     void observeSessions(bool on);
 
-    // Go at once when Pro Tools is closed, stopped, or can't tell.
-    QCoro::Task<Turn> whenTransportStopped(Scope &scope, QString label, QString key = {});
+    // Go at once when Pro Tools is closed, stopped, or can't tell; else in the order of asking.
+    // What has `once` is done once, however often it is asked for with that label.
+    QCoro::Task<Turn> whenTransportStopped(Scope &scope, QString label, QString once = {});
     // Started so far that its menus answer, and stopped.
     QCoro::Task<Turn> whenProToolsReady(Scope &scope, QString label);
     void cancelTransportWaits();
@@ -66,7 +68,7 @@ public:
 
 private:
     struct Waiting {
-        QString key, label;
+        QString label, once;
         bool listed = false, cancelled = false;
     };
     using Windows = std::vector<Subscription>;
@@ -102,6 +104,7 @@ private:
     QProperty<bool> m_accessibility, m_transportUnknown;
     QProperty<QStringList> m_listed;
     std::list<Waiting *> m_waits;
+    Gate m_turns{m_mac.clock};
 
     bool m_observes = false, m_looking = false, m_missed = false;
     int m_sessions = 0; // opened so far

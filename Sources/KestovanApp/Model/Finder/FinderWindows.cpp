@@ -47,6 +47,12 @@ bool FinderWindows::stopWaiting(int number)
 
 QCoro::Task<Outcome> FinderWindows::arrangeFinder(Profile profile, bool quiet, bool onLoad)
 {
+    Waiting *last = m_waiting.isEmpty() ? nullptr : &m_waiting.last();
+    if (last && last->name == profile.name &&
+        last->layout == encode(profile.finder.value_or(FinderLayout()))) {
+        last->quiet = last->quiet && quiet;
+        co_return Outcome{};
+    }
     const auto result = co_await arrange(profile, quiet, onLoad);
     if (!result) co_return Outcome{};
     if (result->error) co_return Outcome{false, *result->error};
@@ -59,11 +65,6 @@ QCoro::Task<std::optional<FinderControl::Result>> FinderWindows::arrange(Profile
     const FinderLayout layout = profile.finder.value_or(FinderLayout());
     if (!layout.hasWork() || (onLoad && !layout.openOnLoad)) co_return std::nullopt;
     const Waiting wanted{++m_lastNumber, profile.name, encode(layout), quiet};
-    for (Waiting &other : m_waiting) {
-        if (other.name != wanted.name || other.layout != wanted.layout) continue;
-        other.quiet = other.quiet && quiet;
-        co_return std::nullopt;
-    }
     m_waiting << wanted;
     const auto gone = qScopeGuard([&] { stopWaiting(wanted.number); });
     const Turn turn = co_await m_common.proTools.whenTransportStopped(

@@ -10,10 +10,11 @@ class FinderWindows {
 public:
     FinderWindows(Common &common, Library &library);
 
-    // Once the transport has stopped, one at a time; an equal one that waits is enough. `onLoad`:
-    // only when the profile opens its windows by itself. `quiet`: without a notification.
+    // Once the transport has stopped, one at a time; an equal one that waits as the last is enough.
+    // `onLoad`: only when the profile opens its windows by itself. `quiet`: without a notification.
     QCoro::Task<Outcome> arrangeFinder(Profile profile, bool quiet, bool onLoad);
-    // The same with what became of the windows; nothing: they aren't arranged, or not yet.
+    // The same, also while an equal one waits: what became of the windows. Nothing: they aren't
+    // arranged.
     QCoro::Task<std::optional<FinderControl::Result>> arrange(Profile profile, bool quiet,
                                                               bool onLoad);
     // The windows open now. Throws Failure, and tells nobody.

@@ -163,11 +163,12 @@ QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
 
 QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
 {
-    const Turn turn =
-        co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
+    const auto name = m_signedIn.now().current;
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(
+        m_scope, "loading the profile", name.value_or(QString()));
     if (turn != Turn::Go) co_return;
     co_await m_changes.settled(m_scope);
-    const auto name = m_signedIn.now().current;
+    if (m_signedIn.now().current != name) co_return; // somebody else by now
     const auto stored = m_library.storedProfile(name);
     if (!stored) {
         if (name)

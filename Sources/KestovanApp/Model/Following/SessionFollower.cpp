@@ -123,7 +123,7 @@ QCoro::Task<bool> SessionFollower::mayAct(OpenSession session)
     do {
         co_await m_common.messages.quiet(m_scope);
         const Turn turn = co_await m_common.proTools.whenTransportStopped(
-            m_scope, "reading the session's marker", "marker:" + session.file);
+            m_scope, "reading the session's marker", session.file);
         if (turn == Turn::Cancelled) withdrawApproval();
         if (turn != Turn::Go || !isStill(session)) co_return false;
     } while (!m_common.messages.isQuiet() || !co_await m_changes.settled(m_scope));

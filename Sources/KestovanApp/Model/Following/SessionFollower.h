@@ -110,6 +110,7 @@ private:
     QProperty<std::optional<Followed>> m_now;
     QMap<QString, QString> m_chosen;    // of several markers, by session file
     std::optional<QString> m_announced; // the profile told last in this run of Pro Tools
+    int m_choice = 0;                   // of a profile, by hand; each has its number
     std::unique_ptr<Scope> m_asking;    // of the question about the open session
     Scope m_scope;
 };

@@ -4,8 +4,9 @@
 
 QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
 {
+    const int number = ++m_choice;
     const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
-    if (turn != Turn::Go) co_return;
+    if (turn != Turn::Go || number != m_choice) co_return; // the last word counts
     const Run run = m_common.proTools.now();
     const auto followed = m_now.value();
     const auto stored = m_library.storedProfile(name);
@@ -72,8 +73,7 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
     const How how = differences ? co_await m_loading.accept(load) : How::No;
     if (differences && how == How::No) co_return;
     // It may play by the time that somebody answers.
-    const Turn turn = co_await m_common.proTools.whenTransportStopped(
-        m_scope, "switching profile", "switching to " + profile.file);
+    const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
     if (turn != Turn::Go) co_return;
     load.before = m_current.before();
     if (!co_await m_current.switchTo(profile)) {

@@ -171,7 +171,7 @@ void Loading::sayItWaits(const QString &note)
 QCoro::Task<> Loading::restartOnceStopped(bool reopenSession)
 {
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
-        m_scope, QStringLiteral("restarting Pro Tools"), QStringLiteral("restart to load"));
+        m_scope, QStringLiteral("restarting Pro Tools"), QStringLiteral("load"));
     // Meanwhile it may have been taken along, cancelled, or replaced by one for the next quit.
     if (turn == Turn::AlreadyWaiting || !isForRestart() || isEnding()) co_return;
     if (turn == Turn::Cancelled) {

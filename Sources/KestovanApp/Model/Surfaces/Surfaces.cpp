@@ -130,7 +130,6 @@ QCoro::Task<> Surfaces::loadEuControlNow(Profile profile)
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
         m_scope, QStringLiteral("loading EuControl settings"));
     if (turn != Turn::Go) co_return;
-    forgetUndo();
     const Outcome loaded = co_await loadEuControl(profile);
     if (loaded.done && loaded.text.isEmpty())
         m_common.messages.say("EuControl already matches “" + profile.name + "”");
