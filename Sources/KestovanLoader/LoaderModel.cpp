@@ -79,7 +79,7 @@ QCoro::Task<> LoaderModel::followPrefs()
 QCoro::Task<> LoaderModel::prefsWritten()
 {
     if (m_prefsWritten) co_return;
-    m_state.busy = "Waiting until Pro Tools has written its preferences…";
+    m_state.busy = "Making sure that Pro Tools has written its preferences…";
     show();
     while (!m_prefsWritten)
         co_await m_mac.clock.sleep(m_scope, 50ms);

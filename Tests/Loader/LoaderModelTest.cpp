@@ -169,7 +169,7 @@ private Q_SLOTS:
         select(*model, "Ben");
         model->perform(Command::LoadAll);
         QCOMPARE(model->screen().value().footer.last().text,
-                 "Waiting until Pro Tools has written its preferences…");
+                 "Making sure that Pro Tools has written its preferences…");
         studio.runUntil([&] { return model->state().message.has_value(); });
         QCOMPARE(model->state().message->title, "Loaded “Ben”");
         const QByteArray loaded = studio.prefs();

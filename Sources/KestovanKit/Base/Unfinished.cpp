@@ -1,5 +1,6 @@
 #include "KestovanKit/Base/Unfinished.h"
 
+#include "KestovanKit/Base/Reachability.h"
 #include "KestovanKit/Base/Record.h"
 #include "KestovanKit/Base/SwapIn.h"
 #include "KestovanKit/Base/TextRules.h"
@@ -50,7 +51,7 @@ QList<Left> leftFiles(const AnyThread &mac, const SafeWriter &writer, const QLis
 void putBack(const AnyThread &mac, const SafeWriter &writer, const Left &file)
 {
     if (file.before)
-        writer.swapInFor(file.now, file.path, *file.before);
+        writer.replace({file.path, file.now, *file.before, "before undo"});
     else
         mac.files.trash(file.path);
 }
@@ -77,10 +78,20 @@ Unfinished::Unfinished(const AnyThread &mac, SafeWriter writer, const QString &n
 void Unfinished::begin(const SafeWriter::Receipts &replaced) const
 {
     QList<File> files;
-    for (const auto &[path, backup, written] : replaced)
+    for (const auto &[path, backup, written] : replaced) {
+        // The next start must not wait for a server.
+        if (Reachability::mayTakeLong(path)) return;
         files << File{path, backup, hashOf(written)};
+    }
     m_mac.files.makePath(parentFolder(m_path));
     m_writer.swapIn(m_path, encode(files));
+}
+
+void Unfinished::beginUndo(SafeWriter::Receipts replaced) const
+{
+    for (SafeWriter::Receipt &file : replaced)
+        file.written = m_writer.contents(file.path).value_or(QByteArray());
+    begin(replaced);
 }
 
 void Unfinished::end() const
@@ -100,6 +111,7 @@ std::optional<Unfinished::Found> Unfinished::putRight(bool mayWrite) const
     Found found;
     for (const File &file : files)
         found.replaced << SafeWriter::Receipt{file.path, file.backup};
+    const auto needed = m_writer.keep(found.replaced);
     try {
         removeTraces(m_mac, files);
 

@@ -10,6 +10,8 @@ public:
     Unfinished(const AnyThread &mac, SafeWriter writer, const QString &name);
 
     void begin(const SafeWriter::Receipts &replaced) const; // throws FileError
+    // The same for putting them back, whatever has been saved there since they were replaced.
+    void beginUndo(SafeWriter::Receipts replaced) const;
     void end() const;
     bool exists() const { return m_mac.files.exists(m_path); }
 

@@ -84,20 +84,25 @@ class CutShortTest : public QObject {
         }
         QThread *const thread = QThread::currentThread();
     };
-    inline static const QString told = "The last load was cut short";
+    inline static const QString told = "The last load or undo was cut short";
 
 private Q_SLOTS:
     void leavesAllAsBeforeOrAllNew_data()
     {
         QTest::addColumn<bool>("undone");
-        QTest::newRow("a load") << false;
-        QTest::newRow("an undo") << true;
+        QTest::addColumn<bool>("savedSince"); // where the load itself had changed nothing
+        QTest::newRow("a load") << false << false;
+        QTest::newRow("an undo") << true << false;
+        QTest::newRow("an undo after Pro Tools has saved") << true << true;
     }
     void leavesAllAsBeforeOrAllNew()
     {
         QFETCH(bool, undone);
+        QFETCH(bool, savedSince);
         Desk desk;
+        if (savedSince) desk.putPrefs({0});
         if (undone) desk.load();
+        if (savedSince) desk.putPrefs({0, 1});
         const auto prefs = desk.in(desk.prefs), surfaces = desk.in(desk.surfaces);
         const auto moments = desk.moments([&] { undone ? desk.undo() : desk.load(); });
         const auto prefsThen = desk.in(desk.prefs), surfacesThen = desk.in(desk.surfaces);
@@ -134,6 +139,20 @@ private Q_SLOTS:
         desk.takeAsked();
         desk.startProgram(); // it is told once
         QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    void waitsForNoServer()
+    {
+        QTest::failOnWarning(QRegularExpression("stand still"));
+        Desk desk;
+        const QString file = "/Volumes/SERVER/Old Prefs";
+        desk.studio.workspace.mount("SERVER");
+        desk.studio.put(file, "old");
+        const AppModel &model = *desk.model;
+        Unfinished(desk.mac, model.writer, "preferences")
+            .begin({{file, model.writer.backup(file), "new"}});
+        const Subscription hangs = desk.studio.files.stall("/Volumes/SERVER");
+        desk.startProgram();
     }
 
     // Nothing is changed beneath them; an undo brings all back.

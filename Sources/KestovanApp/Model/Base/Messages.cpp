@@ -73,9 +73,9 @@ void Messages::showError(const QString &title, const QString &message)
 
 void Messages::showCutShort(const QString &what, bool isPutBack)
 {
-    showError("The last load was cut short",
+    showError("The last load or undo was cut short",
               "The program ended in the middle of it. " +
-                  (isPutBack ? what + " are as they were before."
+                  (isPutBack ? what + " are as they were before the load."
                              : "Some of " + what +
                                    " may be new, the others as before. Undo Last Load brings back "
                                    "how they were."));

@@ -191,7 +191,7 @@ QCoro::Task<LoadOutcome> Loading::load(Undo)
         co_await m_prefs.write([writer = prefsWriter(), replaced = last->replaced,
                                 unfinished = m_unfinished]() mutable {
             const Subscription over([&] { unfinished.end(); });
-            unfinished.begin(replaced);
+            unfinished.beginUndo(replaced);
             writer.undo(replaced);
         });
     } catch (const Failure &failure) {

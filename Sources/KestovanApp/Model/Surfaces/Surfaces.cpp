@@ -176,7 +176,7 @@ QCoro::Task<Outcome> Surfaces::undoEuControlLoad()
     QString problem;
     const Subscription over([this] { m_unfinished.end(); });
     try {
-        m_unfinished.begin(m_undo);
+        m_unfinished.beginUndo(m_undo);
         for (SafeWriter::Receipts left = m_undo; !left.isEmpty(); setUndo(left))
             m_common.writer.putBack(left.takeFirst(), "EuControl · before undo");
     } catch (const Failure &failure) {
