@@ -63,6 +63,17 @@ private Q_SLOTS:
             desk.pass(60s);
             desk.startProgram();
         });
+        row("Kestovan starts again, and her profile is large", quits, [](Desk &desk) {
+            Profile hers = desk.profile("Anna");
+            hers.knobMaps = {QString(17 << 20, u'x')};
+            desk.studio.put(desk.file("Anna"), encode(hers));
+            desk.model->refreshFromDisk();
+            desk.pass(5s);
+            desk.putSession(more, {"kestovan: Anna"});
+            desk.studio.proTools.openSession(more);
+            desk.pass(60s);
+            desk.startProgram();
+        });
         row("another, without a song", leaves, [](Desk &desk) {
             desk.studio.proTools.closeSession();
             desk.pass(5s);
@@ -124,6 +135,23 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(desk.profile("Ben")), QSet<int>{1});
     }
 
+    // She answers in the evening, for two runs of Pro Tools.
+    void areAllKeptWhenAnsweredLate()
+    {
+        Desk desk;
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update", std::nullopt}; };
+        desk.flip(3);
+        desk.quit();
+        desk.begin();
+        desk.flip(4);
+        desk.quit();
+        for (int i = 0; i < 2; ++i) {
+            desk.person.comesBack();
+            desk.pass(5s);
+        }
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 4}));
+    }
+
     void areOfferedAgainWhenTheyCouldntBeSaved()
     {
         Desk desk;
@@ -142,14 +170,17 @@ private Q_SLOTS:
     {
         QTest::addColumn<bool>("isHers"); // else nobody works here, and no profile is wanted
         QTest::addColumn<bool>("comesBeforeTheQuit");
-        QTest::newRow("she has left") << true << false;
-        QTest::newRow("ignored, in time") << false << true;
-        QTest::newRow("ignored") << false << false;
+        QTest::addColumn<bool>("startsAgain");
+        QTest::newRow("she has left") << true << false << false;
+        QTest::newRow("Kestovan starts again") << true << false << true;
+        QTest::newRow("ignored, in time") << false << true << false;
+        QTest::newRow("ignored") << false << false << false;
     }
     void areOfferedOnceTheProfileIsThere()
     {
         QFETCH(bool, isHers);
         QFETCH(bool, comesBeforeTheQuit);
+        QFETCH(bool, startsAgain);
         Desk desk;
         desk.quit();
         const QString file = "/Volumes/TRAVEL/Chloe.kestovan", song = "/Users/anna/Chloe's.ptx";
@@ -173,6 +204,7 @@ private Q_SLOTS:
                                question.title.startsWith("Pro Tools quit");
             return Person::Reply{keeps ? question.buttons.first() : QString()};
         };
+        if (startsAgain) desk.startProgram();
         if (comesBeforeTheQuit) desk.studio.workspace.mount("TRAVEL");
         desk.pass(60s);
         desk.quit();
@@ -182,6 +214,40 @@ private Q_SLOTS:
         const Profile hers = ProfileFile::read(desk.studio.files, file);
         QCOMPARE(desk.flippedIn(hers), (QSet<int>{2, 4}));
         QCOMPARE(desk.liveFlippedIn(hers), QSet<int>{1});
+    }
+
+    // An option changed while nobody was known isn't hers, who comes next.
+    void ofSomebodyUnknownArentOffered()
+    {
+        Desk desk;
+        desk.quit();
+        desk.putPrefs({0});
+        desk.studio.await(desk.model->sessions.selectCurrentProfile(std::nullopt));
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.flipOption(1);
+        desk.studio.proTools.openSession(desk.annasSong);
+        desk.pass(60s);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // Nor are there preferences yet.
+    void ofSomebodyNewWithAFreshProTools()
+    {
+        Desk desk;
+        desk.quit();
+        const QString song = "/Users/anna/Documents/Zoe's.ptx";
+        desk.putSession(song, {"kestovan: Zoe"});
+        desk.studio.files.remove(ProTools::defaultPrefs(desk.studio.places));
+        desk.startProgram();
+        desk.model->settings.autoCreateProfiles.set(true);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile(std::nullopt));
+        desk.studio.proTools.start(song);
+        desk.pass(60s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.model->signedIn.now().key, "Zoe");
     }
 
     void inEuControlAreNamed()
@@ -214,6 +280,38 @@ private Q_SLOTS:
             QCOMPARE(desk.takeAsked().size(), isFirst);
             QCOMPARE(desk.model->messages.sessionStatus(), "2 preferences differ from “Anna”");
         }
+    }
+
+    // Live settings aren't loaded by themselves here.
+    void thatNobodyMadeAreToldOfLiveSettingsToo()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.model->settings.autoApplyLive.set(false);
+        desk.putProfile("Anna", {0}, {1});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.model->messages.sessionStatus(), "1 live setting differs from “Anna”");
+    }
+
+    // Going back to the profile loads all that differs, not only what was changed now.
+    void areToldWithWhatDifferedBefore()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putPrefs({3});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.studio.await(desk.model->current.answer(PrefsAnswer::NotNow));
+        desk.takeAsked();
+        desk.flip(4);
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList{"Pro Tools quit with 1 changed preference"});
+        QCOMPARE(desk.model->messages.sessionStatus(), "3 preferences differ from “Anna”");
     }
 
     // Others' preferences, which she has put aside, don't become hers with what she changes.
@@ -327,24 +425,16 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList());
     }
 
-    // Pro Tools puts some values back by itself. Who has said that it may isn't asked for ever.
-    void thatWereLeftSoAreAskedAboutOnce()
+    // "Don't Update" was about that day.
+    void areAskedAboutEachTimeTheyAreMade()
     {
         Desk desk;
-        const QStringList asked{"Pro Tools quit with 1 changed preference"};
-        desk.flip(3);
-        desk.quit();
-        QCOMPARE(desk.takeAsked(), asked);
-        desk.begin();
-        desk.flip(3);
-        desk.quit();
-        QCOMPARE(desk.takeAsked(), QStringList());
-        desk.begin();
-        desk.quit(); // with the profile's own value: the next is a change
-        desk.begin();
-        desk.flip(3);
-        desk.quit();
-        QCOMPARE(desk.takeAsked(), asked);
+        for (int day = 0; day < 2; ++day) {
+            desk.flip(3);
+            desk.quit();
+            QCOMPARE(desk.takeAsked(), QStringList{"Pro Tools quit with 1 changed preference"});
+            desk.begin();
+        }
     }
 };
 

@@ -41,6 +41,7 @@ private:
     };
     QList<Offer> offers(const Waiting &waiting);
     std::optional<Offer> offerTo(const Watched &watched);
+    void tellDiffering(const QString &name, qsizetype prefs, qsizetype live);
     QCoro::Task<> offerAll(QList<Offer> offers, Run quit);
     QCoro::Task<> ask(Offer offer, Run quit);
     std::pair<QString, QStringList> told(const Unkept &changed) const;

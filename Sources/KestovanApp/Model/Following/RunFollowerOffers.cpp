@@ -38,6 +38,16 @@ static QString changesText(const Unkept &changed)
     return what.join(" and ");
 }
 
+void RunFollower::tellDiffering(const QString &name, qsizetype prefs, qsizetype live)
+{
+    QStringList what;
+    if (prefs) what << counted(prefs, "preference");
+    if (live) what << counted(live, "live setting");
+    const QString verb = prefs + live == 1 ? " differs from " : " differ from ";
+    m_common.messages.say(what.isEmpty() ? "Pro Tools matches " + quoted(name)
+                                         : what.join(" and ") + verb + quoted(name));
+}
+
 std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
 {
     const QList<StoredProfile> worked = m_changes.worked();
@@ -48,25 +58,19 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
     const QString name = profile->profile.name;
     const Unkept changed = m_changes.unkept(*profile, !watched.askAtQuit);
     if (watched.created) return Offer{changed, {}, true}; // it goes on as it began
-    const auto tell = [&](const QString &what, qsizetype count) {
-        m_common.messages.say(what + (count == 1 ? " differs from " : " differ from ") +
-                              quoted(name));
-    };
+    // All that differs, also what nobody changed now: going back to the profile loads it.
+    auto values = m_live.now().mac;
+    values.insert(m_prefs.now()->options);
+    const QStringList differing = m_prefs.compare()->changedByLoad(profile->profile);
+    tellDiffering(name, differing.size() + changed.eucon.size(),
+                  m_live.differing(values, profile->profile).size());
     if (changed.isEmpty()) {
-        if (const int left = m_prefs.compare()->changedByLoad(profile->profile).size())
-            tell(counted(left, "preference"), left);
-        else
-            m_common.messages.say("Pro Tools matches " + quoted(name));
         m_current.clearWatchedProfile();
         return {};
     }
     const int prefs = int(changed.prefs.size() + changed.eucon.size()),
               live = int(changed.live.size());
-    m_current.expect(prefs);
-    QStringList parts;
-    if (prefs) parts << counted(prefs, "preference");
-    if (live) parts << counted(live, "live setting");
-    tell(parts.join(" and "), prefs + live);
+    m_current.expect(prefs ? int(differing.size() + changed.eucon.size()) : 0);
     if (worker == worked.end()) return {};
     const auto room =
         m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;
@@ -156,7 +160,9 @@ void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &an
     const QString name = quoted(changed.profile.profile.name);
     const bool prefs = answer.prefs && (!changed.prefs.isEmpty() || !changed.eucon.isEmpty()),
                live = answer.live && !changed.live.isEmpty();
-    if (prefs) m_common.messages.say("Saved Pro Tools' preferences to " + name);
+    if (prefs || live)
+        m_common.messages.say(
+            (prefs ? "Saved Pro Tools' preferences to " : "Saved live settings to ") + name);
     if (!offer.facts && !offer.isAgreed) {
         const auto [what, titles] = told(changed);
         m_common.messages.notify("Saved " + what.left(1).toLower() + what.mid(1) + " to " + name,

@@ -180,6 +180,7 @@ QCoro::Task<> SessionFollower::noMarker(OpenSession session)
     QString status = session.name() + " has no " + SessionFile::markerPrefix + " marker";
     if (current) status += " - " + quoted(*current) + " can't be updated from it";
     m_common.messages.say(status);
+    if (!current) m_changes.nobodyWorks();
     const auto profile = m_library.storedProfile(current);
     if (!profile) co_return;
     const auto live = liveNote(co_await m_changes.loadLive(*profile));

@@ -17,9 +17,18 @@ Changes::Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSet
     if (goesOn && stored->started == lastWritten()) m_account = *stored;
 }
 
+// Of each profile what changes are found by, should it be away after the next start: whole ones can
+// be large.
 void Changes::store()
 {
-    m_prefs.store(accountFile, encode(m_account, JsonStyle::Compact));
+    Account account = m_account;
+    for (Person &person : account.people) {
+        Profile &profile = person.profile.profile;
+        const auto live = profile.live;
+        profile = Profile::of(profile, profile.name, profile.created);
+        profile.live = live;
+    }
+    m_prefs.store(accountFile, encode(account, JsonStyle::Compact));
 }
 
 qint64 Changes::lastWritten() const
@@ -43,24 +52,15 @@ void Changes::asked()
     store();
 }
 
-// Pro Tools puts some values back by itself. Where it ended with the profile's own, it didn't, and
-// another one will be a change.
+// Where Pro Tools ended with the profile's own value, what its person left before is over.
 void Changes::proToolsEnded()
 {
     m_prefs.reload();
     for (Unkept &left : m_left) {
-        const Profile &profile = left.profile.profile;
-        if (!isThere(left.profile) || !m_account.people.last().works) continue;
-        const QStringList differing = m_prefs.compare()->changedByLoad(profile);
+        const QStringList differing = m_prefs.compare()->changedByLoad(left.profile.profile);
         left.prefs.removeIf([&](const QString &label) { return !differing.contains(label); });
     }
     m_left.removeIf([](const Unkept &left) { return left.isEmpty(); });
-}
-
-bool Changes::isThere(const StoredProfile &profile) const
-{
-    return !m_account.people.isEmpty() &&
-           m_account.people.last().name() == nameKey(profile.profile.name);
 }
 
 StoredProfile Changes::latest(const StoredProfile &profile) const
@@ -81,10 +81,9 @@ Changes::Values Changes::present() const
 StoredProfile Changes::profileOf(const QString &name) const
 {
     if (const auto stored = m_library.storedProfile(name)) return *stored;
-    Profile asItWas;
-    if (m_started->file)
-        asItWas = ProfileBuilder::capture(
-            {}, {.prefs = m_started, .now = wholeSeconds(m_common.mac.clock.now())});
+    const QDateTime now = wholeSeconds(m_common.mac.clock.now());
+    Profile asItWas{.created = now}; // a fresh Pro Tools has no preferences yet
+    if (m_started->file) asItWas = ProfileBuilder::capture({}, {.prefs = m_started, .now = now});
     asItWas.name = name;
     asItWas.live = present();
     return {{}, asItWas};
@@ -128,6 +127,12 @@ void Changes::takeBack()
 void Changes::works(const QString &name)
 {
     comes(profileOf(name)).works = true;
+    store();
+}
+
+void Changes::nobodyWorks()
+{
+    comes(profileOf({}));
     store();
 }
 
@@ -200,10 +205,9 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     const PrefsSnapshot &now = *held->prefs;
     const QStringList differing = m_prefs.compare()->changedByLoad(profile.profile);
     for (const QString &label : differing) {
-        if (isLeft(profile, label, false)) continue;
         if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
         const bool isOfThisRun = m_started->file && !now.holdsSame(*m_started, label);
-        if (ofThisRun && !isOfThisRun) continue;
+        if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false))) continue;
         if (isOfThisRun) found.ofThisRun << label;
         found.prefs << label;
     }
@@ -256,14 +260,16 @@ QCoro::Task<Unkept> Changes::onceThere(Unkept changed)
 
 QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
 {
-    std::optional<QSet<QString>> only;
-    if (!changed.isAll) only.emplace(changed.prefs.begin(), changed.prefs.end());
-    if (only && !changed.eucon.isEmpty())
+    QSet<QString> only(changed.prefs.begin(), changed.prefs.end());
+    if (!changed.eucon.isEmpty())
         for (const EuControl::Part part : EuControl::allParts)
-            only->insert(EuControl::itemName(part));
+            only.insert(EuControl::itemName(part));
     const auto change = [&](Profile &profile) {
+        // What an earlier answer or another Mac has saved since then stays.
+        const bool isAll = changed.isAll && profile == changed.profile.profile;
         if (prefs)
-            profile = ProfileBuilder::updating(profile, changed.held.profile, only,
+            profile = ProfileBuilder::updating(profile, changed.held.profile,
+                                               isAll ? std::nullopt : std::optional(only),
                                                changed.held.prefs->unreadableFiles);
         if (!live || changed.live.isEmpty()) return;
         if (!profile.live) profile.live.emplace();
