@@ -35,7 +35,7 @@ void StudioEuControl::readFiles()
     memory.clear();
     for (const QString &path : paths)
         if (const auto found = files.target(path); found && found->isFile())
-            memory.insert(path, files.read(path));
+            memory.insert(path, files.held(path));
 }
 
 QCoro::Task<bool> StudioEuControl::mayQuit()

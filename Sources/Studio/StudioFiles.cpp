@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDebug>
 #include <QDir>
+#include <QFile>
 #include <QThread>
 #include <QUuid>
 #include <cerrno>
@@ -421,6 +422,12 @@ void StudioFiles::check(Call call, const QString &path) const
         if (--fault.times == 0) m_faults.removeAt(i);
         throw failure(kind, path);
     }
+}
+
+QByteArray StudioFiles::held(const QString &path) const
+{
+    QFile file(real(path));
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 QByteArray StudioFiles::read(const QString &path, qint64 limit) const

@@ -44,6 +44,8 @@ public:
 
     // A file that was there all along: with the folders above it, in place of any that is there.
     void put(const QString &path, const QByteArray &bytes) const;
+    // For the studio's own programs, which no fault is meant for.
+    QByteArray held(const QString &path) const;
 
     // In place of what is there, whole; on disk once that finds time, as the Mac keeps settings.
     void keep(const QString &path, const QByteArray &bytes);

@@ -17,7 +17,7 @@ StudioProTools::StudioProTools(Studio &studio)
 void StudioProTools::readFiles()
 {
     const QString path = ProTools::defaultPrefs(m_studio.places);
-    QByteArray bytes = m_studio.files.exists(path) ? m_studio.files.read(path) : QByteArray();
+    QByteArray bytes = m_studio.files.held(path);
     if (!PrefsHealth::check(bytes).isEmpty()) { // or its last end was forced while it wrote
         bytes = PrefsSample().bytes(m_studio.mac);
         m_studio.files.put(path, bytes);
