@@ -343,7 +343,7 @@ private:
     {
         static const QRegularExpression fate(
             "Loaded|wasn't loaded|match|cancelled|Couldn't load|instead of|Not switched|"
-            "No profile named|isn't available");
+            "No profile named|isn't available|isn't there");
         for (const auto &[name, since] : m_accepted)
             if (!std::any_of(m_told.begin() + since, m_told.end(), [&](const QString &text) {
                     return text.contains(name) && text.contains(fate);

@@ -25,6 +25,11 @@ class FinderWindowsTest : public QObject {
             profile.finder = layout;
             return profile;
         }
+        Saved save(const FinderLayout &layout)
+        {
+            return studio.await(
+                windows.changeFinderLayout(anna(), [&](FinderLayout &now) { now = layout; }));
+        }
         QString arrange(const FinderLayout &layout, bool quiet = false, bool onLoad = false)
         {
             return studio.await(windows.arrangeFinder(with(layout), quiet, onLoad)).text;
@@ -109,7 +114,7 @@ private Q_SLOTS:
         };
         capture();
         QCOMPARE(desk.messages.alert()->title, "No Finder windows are open");
-        QVERIFY(desk.studio.await(desk.windows.saveFinderLayout(desk.anna(), {{}, true, false})));
+        QVERIFY(desk.save({{}, true, false}));
 
         const int id = desk.studio.finder.open("/Users/anna/Takes", {0, 25, 1280, 1415});
         capture();
@@ -126,8 +131,19 @@ private Q_SLOTS:
         capture();
         QCOMPARE(desk.studio.dialogs.asked.last().title, "“Anna” is locked");
         desk.signedIn.setKey("Anna");
-        QVERIFY(desk.studio.await(desk.windows.saveFinderLayout(desk.anna(), {})));
+        QVERIFY(desk.save({}));
         QVERIFY(!desk.onDisk(desk.anna().file).finder);
+    }
+
+    // The second comes while the first is still being saved.
+    void addsEachOfTwoFolders()
+    {
+        Desk desk;
+        const StoredProfile anna = desk.anna();
+        const auto takes = desk.windows.addFinderFolders(anna, {"/Users/anna/Takes"}),
+                   mixes = desk.windows.addFinderFolders(anna, {"/Users/anna/Mixes"});
+        desk.studio.runUntil([&] { return takes.isReady() && mixes.isReady(); });
+        QCOMPARE(desk.layout().windows.size(), 2);
     }
 
     void addsFoldersBesideEachOther()

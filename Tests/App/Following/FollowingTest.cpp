@@ -39,6 +39,34 @@ class FollowingTest : public QObject {
     };
 
 private Q_SLOTS:
+    // Another Mac saves them while the question stands.
+    void liveSettingsAreLoadedAsTheyAreByThen_data()
+    {
+        QTest::addColumn<QString>("begin");
+        QTest::newRow("chosen") << QString();
+        QTest::newRow("handed over") << "kestovan://load?id=1&profile=";
+    }
+    void liveSettingsAreLoadedAsTheyAreByThen()
+    {
+        QFETCH(QString, begin);
+        Desk desk;
+        desk.model->settings.autoApplyLive.set(true);
+        desk.putPrefs({4});
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.person.replies = [&](const Question &question) {
+            desk.putProfile("Ben", {4}, {1});
+            return Person::Reply{question.title.startsWith("Switch") ? "Switch" : "Load When", 10s};
+        };
+        if (begin.isEmpty())
+            desk.model->run(desk.model->sessions.selectCurrentProfile("Ben"), "Switch");
+        else
+            desk.studio.application.deliverUrl(begin + desk.file("Ben"));
+        desk.pass(3min);
+        QCOMPARE(desk.current(), "Ben");
+        QCOMPARE(desk.model->live.liveDifferences(desk.profile("Ben")), QStringList());
+    }
+
     // A save alone brings nothing up again; a new marker does.
     void severalMarkersAreAskedAboutOnce()
     {

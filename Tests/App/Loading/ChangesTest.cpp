@@ -152,6 +152,29 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 4}));
     }
 
+    // Her profile has another name by the time that she answers.
+    void areKeptInARenamedProfile()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.title.startsWith("Pro Tools quit")
+                       ? Person::Reply{"Update", std::nullopt}
+                       : Person::Reply{"Rename", 2s, "Zoe"};
+        };
+        desk.flip(3);
+        desk.quit();
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        const auto stored = [&](const QString &name) {
+            return desk.model->library.storedProfile(name).value_or(StoredProfile());
+        };
+        desk.studio.await(desk.model->sessions.renameProfile(stored("Anna")));
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.flippedIn(stored("Zoe").profile), (QSet<int>{0, 3}));
+    }
+
     void areOfferedAgainWhenTheyCouldntBeSaved()
     {
         Desk desk;
@@ -214,6 +237,32 @@ private Q_SLOTS:
         const Profile hers = ProfileFile::read(desk.studio.files, file);
         QCOMPARE(desk.flippedIn(hers), (QSet<int>{2, 4}));
         QCOMPARE(desk.liveFlippedIn(hers), QSet<int>{1});
+    }
+
+    // Ben, whose preferences are the same, came after her update and changed his shortcuts.
+    void ofShortcutsArentAnothers()
+    {
+        Desk desk;
+        const QString label = "Keyboard Shortcuts / Custom Shortcuts",
+                      file = parentFolder(ProTools::defaultPrefs(desk.studio.places)) + u'/' +
+                             *desk.maps.settings.setting(label)->file;
+        desk.studio.put(file, "Anna's");
+        desk.putProfile("Ben", {0}, {});
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.startsWith("Update")    ? "Update All"
+                                 : question.title.contains("is tagged") ? "Switch"
+                                                                        : ""};
+        };
+        desk.studio.await(
+            desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(60s);
+        desk.studio.put(file, "Ben's");
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.profile("Anna").files.value(label), "Anna's");
+        QVERIFY(desk.takeAsked().contains("Favorites and shortcuts changed while several people "
+                                          "worked. Save them to “Anna”?"));
     }
 
     // An option changed while nobody was known isn't hers, who comes next.

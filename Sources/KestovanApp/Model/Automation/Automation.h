@@ -25,7 +25,7 @@ private:
     static bool isProfilePath(const std::optional<QString> &text);   // a full one
     QCoro::Task<std::optional<QString>> whyUnreadable(QString file); // nothing: it can be read
     Result handOver(QString file);
-    QCoro::Task<bool> setOptionsNow(Profile profile);
+    QCoro::Task<bool> setOptionsNow(StoredProfile profile);
 
     std::optional<StoredProfile> scriptPicked(const ScriptCommand &command) const; // by its path
     std::optional<StoredProfile> wanted(const ScriptCommand &command) const;

@@ -34,13 +34,14 @@ QCoro::Task<std::optional<QString>> Automation::whyUnreadable(QString file)
 }
 
 // Pro Tools takes its Options menu along through a restart. False: the person cancelled the wait.
-QCoro::Task<bool> Automation::setOptionsNow(Profile profile)
+QCoro::Task<bool> Automation::setOptionsNow(StoredProfile profile)
 {
-    if (!profile.live || !m_common.proTools.now().running) co_return true;
+    if (!profile.profile.live || !m_common.proTools.now().running) co_return true;
     const Turn turn =
         co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
     if (turn != Turn::Go) co_return false;
-    co_await m_live.applyLive(profile, LiveSettings::AsSessionOpens);
+    const StoredProfile now = m_library.at(profile.file).value_or(profile); // it may have changed
+    co_await m_live.applyLive(now.profile, LiveSettings::AsSessionOpens);
     co_return true;
 }
 
@@ -64,7 +65,7 @@ QCoro::Task<ScriptResult> Automation::handOver(QString file)
     const QString name = quoted(profile->profile.name);
     LoadRequest load{.source = profile->ref(), .askFirst = true};
     const How how = co_await m_loading.accept(load);
-    if (how == How::No || !co_await setOptionsNow(profile->profile))
+    if (how == How::No || !co_await setOptionsNow(*profile))
         co_return {false, "Load of " + name + " cancelled - nothing was changed"};
     const Before before = m_current.before();
     load.before = before;
@@ -201,10 +202,10 @@ QCoro::Task<ScriptResult> Automation::scriptSave(ScriptCommand command)
         !co_await askScriptSave(target->profile.name, changedKeys(target->profile.live, live),
                                 windows ? windows->windows.size() : 0))
         co_return {false, "Save of " + name + " cancelled - nothing was changed"};
-    const Saved saved = co_await m_library.edit(*target, [&](Profile &profile) {
-        profile.live = live;
-        if (windows) profile.finder = windows;
-    });
+    Profile changed = target->profile;
+    changed.live = live;
+    if (windows) changed.finder = windows;
+    const Saved saved = co_await m_library.merge(*target, changed);
     if (saved.how == Saved::Locked) co_return {false, name + " is locked. " + saved.why};
     if (!saved) co_return {false, "Couldn't save " + name + ": " + saved.why};
     const QString what = (withProTools ? "live settings" : "Mac settings") + note + " into " + name;

@@ -90,11 +90,6 @@ QCoro::Task<FinderLayout> FinderWindows::capture()
     co_return co_await m_finder.capture(m_scope);
 }
 
-QCoro::Task<Saved> FinderWindows::saveFinderLayout(StoredProfile profile, FinderLayout layout)
-{
-    return changeFinderLayout(profile, [layout](FinderLayout &now) { now = layout; });
-}
-
 QCoro::Task<Saved> FinderWindows::changeFinderLayout(StoredProfile profile,
                                                      std::function<void(FinderLayout &)> change)
 {
@@ -126,10 +121,8 @@ QCoro::Task<> FinderWindows::captureFinderLayout(StoredProfile profile)
                                 "Current Finder Windows again."});
         co_return;
     }
-    const StoredProfile now = fresh(profile);
-    FinderLayout layout = now.profile.finder.value_or(FinderLayout());
-    layout.windows = windows;
-    if (savedOrTold(m_common.messages, co_await saveFinderLayout(now, layout)))
+    const auto change = [&](FinderLayout &layout) { layout.windows = windows; };
+    if (savedOrTold(m_common.messages, co_await changeFinderLayout(profile, change)))
         m_common.messages.say("Saved " + counted(windows.size(), "Finder window") +
                               " into the profile");
 }
@@ -158,7 +151,12 @@ QCoro::Task<> FinderWindows::updateFinderPositions(StoredProfile profile)
                                 "Update Positions."});
         co_return;
     }
-    if (savedOrTold(m_common.messages, co_await saveFinderLayout(now, updated.layout)))
+    const auto change = [&, before = layoutOf(now).windows](FinderLayout &layout) {
+        for (FinderWindowSpec &window : layout.windows)
+            if (const qsizetype at = before.indexOf(window); at >= 0)
+                window = updated.layout.windows[at];
+    };
+    if (savedOrTold(m_common.messages, co_await changeFinderLayout(now, change)))
         m_common.messages.say("Updated the positions of " +
                               counted(updated.count, "Finder window"));
 }
@@ -187,7 +185,8 @@ QCoro::Task<> FinderWindows::addFinderFolders(StoredProfile profile, QStringList
         layout.windows << window;
         added.windows << window;
     }
-    const Saved saved = co_await saveFinderLayout(profile, layout);
+    const Saved saved = co_await changeFinderLayout(
+        profile, [&](FinderLayout &now) { now.windows << added.windows; });
     if (!savedOrTold(m_common.messages, saved) && saved.how == Saved::Locked) co_return;
 
     const Turn turn = co_await m_common.proTools.whenTransportStopped(

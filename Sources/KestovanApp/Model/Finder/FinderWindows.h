@@ -25,7 +25,6 @@ public:
     // Each in a free spot, and opened there.
     QCoro::Task<> addFinderFolders(StoredProfile profile, QStringList folders);
     // These tell nobody.
-    QCoro::Task<Saved> saveFinderLayout(StoredProfile profile, FinderLayout layout);
     QCoro::Task<Saved> changeFinderLayout(StoredProfile profile,
                                           std::function<void(FinderLayout &)> change);
     int screenCount() const;

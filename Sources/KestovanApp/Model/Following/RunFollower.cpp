@@ -104,10 +104,24 @@ QCoro::Task<> RunFollower::proToolsQuit()
     m_prefs.reload();
 }
 
+// Favorites and shortcuts that follow an update may be somebody else's, who has worked since: then
+// it is asked, as about all that several may have changed.
+void RunFollower::askForThoseAtQuit()
+{
+    const auto due = m_capture.atQuit();
+    const auto isOther = [&](const StoredProfile &one) {
+        return !sameIgnoringCase(one.profile.name, due->profile.name);
+    };
+    if (!due || std::ranges::none_of(m_changes.worked(), isOther)) return;
+    m_changes.works(due->profile.name);
+    m_capture.forgetAtQuit();
+}
+
 QCoro::Task<> RunFollower::quitWork(Run quit)
 {
     const auto isOver = [&] { return !m_common.proTools.still(quit); };
     m_changes.proToolsEnded();
+    askForThoseAtQuit();
     co_await m_capture.updateAtQuit();
     if (isOver()) co_return;
     const Waiting waiting = m_loading.take();

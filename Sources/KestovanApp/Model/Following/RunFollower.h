@@ -32,6 +32,7 @@ private:
     void keepOrTell(const Waiting &lost);
     // Each ends once Pro Tools has started again since that quit.
     QCoro::Task<> quitWork(Run quit);
+    void askForThoseAtQuit();
     QCoro::Task<bool> continueLoad(Waiting waiting, Run quit); // false: nothing waited
     // What somebody may want to keep.
     struct Offer {

@@ -115,8 +115,15 @@ std::pair<QString, QStringList> RunFollower::told(const Unkept &changed) const
 QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 {
     Unkept &changed = offer.changed;
-    const QString name = changed.profile.profile.name;
-    const Subscription open = m_common.offered.tell(name);
+    Subscription open = m_common.offered.tell(changed.profile.profile.name);
+    const Subscription follows =
+        m_library.renamed.subscribe([&](const ProfileRef &from, const ProfileRef &to) {
+            if (changed.profile.file != from.file) return;
+            changed.profile.file = to.file;
+            changed.profile.profile.name = to.name;
+            if (offer.facts) offer.facts->profile = to.name;
+            open = m_common.offered.tell(to.name);
+        });
     if (changed.profile.file.isEmpty()) {
         changed = co_await m_changes.onceThere(changed);
         if (changed.isEmpty()) co_return;
@@ -127,7 +134,8 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
         if (!offer.isAgreed) {
             Question question = offer.facts
                                     ? Questions::quitChanges(*offer.facts)
-                                    : Questions::saveChanged(what, name, titles, changed.others);
+                                    : Questions::saveChanged(what, changed.profile.profile.name,
+                                                             titles, changed.others);
             question.aside = true;
             const Answer given = co_await m_common.messages.ask(m_scope, question);
             answer = offer.facts ? Questions::quitChangesAnswer(given, *offer.facts)

@@ -84,6 +84,7 @@ private:
     void tell(const OpenSession &session, const StoredProfile &profile, const Report &report);
     bool isAway(const OpenSession &session, const QString &marker, bool guest);
 
+    void isntThere(const QString &name);
     QCoro::Task<> choose(StoredProfile profile, Choosing meaning, int differences);
     QCoro::Task<bool> leavesSession(QString name, bool restarts);
     QCoro::Task<> matchSurfaces(StoredProfile profile);

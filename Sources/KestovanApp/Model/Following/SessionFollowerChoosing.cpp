@@ -39,13 +39,18 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
         co_await decideAnew(followed->session);
         co_return;
     case Choosing::NotListed:
-        m_common.messages.showError(quoted(*name) + " isn't there",
-                                    "Its file is gone, or lies where this Mac can't reach it now.");
+        isntThere(*name);
         co_return;
     default:
         m_drives.offerToRemember(stored->file);
         co_await choose(*stored, meaning, differences);
     }
+}
+
+void SessionFollower::isntThere(const QString &name)
+{
+    m_common.messages.showError(quoted(name) + " isn't there",
+                                "Its file is gone, or lies where this Mac can't reach it now.");
 }
 
 QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, int differences)
@@ -75,6 +80,12 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
     // It may play by the time that somebody answers.
     const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
     if (turn != Turn::Go) co_return;
+    const auto now = m_library.at(profile.file); // others may have changed it
+    if (!now) {
+        isntThere(profile.profile.name);
+        co_return;
+    }
+    profile = *now;
     load.before = m_current.before();
     if (!co_await m_current.switchTo(profile)) {
         notSwitched(profile.profile.name);

@@ -211,7 +211,18 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion()
         messages.say(shown + " kept as saved with Pro Tools " + saved);
         co_return false;
     }
-    if (!tellSaved(co_await update(*profile, {}, held, Allowed::OwnChanges))) co_return false;
+    tellMissing(*held);
+    const auto change = [&](Profile &updated) {
+        const Profile now = updated, &asked = profile->profile;
+        updated = ProfileBuilder::updating(now, held->profile, {}, held->prefs->unreadableFiles);
+        // What others saved while the question stood stays.
+        for (const auto &[label, setting] : now.settings.asKeyValueRange())
+            if (!holdSame(now.settings, asked.settings, label)) updated.settings[label] = setting;
+        for (const auto &[label, text] : now.files.asKeyValueRange())
+            if (!holdSame(now.files, asked.files, label)) updated.files[label] = text;
+        if (now.eucon != asked.eucon) updated.eucon = now.eucon;
+    };
+    if (!tellSaved(co_await m_library.edit(*profile, change, Allowed::OwnChanges))) co_return false;
     messages.notify("Updated " + shown + " for Pro Tools " + *version,
                     "Saved with this version's preferences.");
     co_return true;

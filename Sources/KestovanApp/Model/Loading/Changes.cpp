@@ -261,9 +261,8 @@ QCoro::Task<Unkept> Changes::onceThere(Unkept changed)
 QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
 {
     QSet<QString> only(changed.prefs.begin(), changed.prefs.end());
-    if (!changed.eucon.isEmpty())
-        for (const EuControl::Part part : EuControl::allParts)
-            only.insert(EuControl::itemName(part));
+    for (const EuControl::Change &change : changed.eucon)
+        only.insert(EuControl::itemName(change.part));
     const auto change = [&](Profile &profile) {
         // What an earlier answer or another Mac has saved since then stays.
         const bool isAll = changed.isAll && profile == changed.profile.profile;

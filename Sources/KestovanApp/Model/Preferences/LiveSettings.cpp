@@ -168,21 +168,25 @@ QCoro::Task<LiveOutcome> LiveSettings::applyLive(Profile profile, Which which,
     co_return outcome;
 }
 
+static Values valuesToSave(const std::optional<Values> &saved, const LiveState &now)
+{
+    return ProfileBuilder::liveValues(
+        saved, now.isUsable() ? std::optional(now.reading->values) : std::nullopt, now.mac);
+}
+
 QCoro::Task<Values> LiveSettings::liveValues(std::optional<Values> saved)
 {
     co_await refreshLive();
-    const LiveState now = m_now;
-    co_return ProfileBuilder::liveValues(
-        saved, now.isUsable() ? std::optional(now.reading->values) : std::nullopt, now.mac);
+    co_return valuesToSave(saved, m_now);
 }
 
 QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<QSet<QString>> only)
 {
-    const Values values = co_await liveValues(profile.profile.live);
+    co_await refreshLive();
     const LiveState now = m_now;
     co_return co_await m_library.edit(profile, [&](Profile &changed) {
         if (!only) {
-            changed.live = values;
+            changed.live = valuesToSave(changed.live, now);
             return;
         }
         Values live = changed.live.value_or(Values());
