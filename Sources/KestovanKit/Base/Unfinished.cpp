@@ -106,8 +106,9 @@ void Unfinished::end() const
 std::optional<Unfinished::Found> Unfinished::putRight(bool mayWrite) const
 {
     if (!exists()) return {};
+    const QByteArray record = m_mac.files.read(m_path); // else the next start tries again
     const Subscription over([this] { end(); });
-    const auto files = decode<QList<File>>(m_mac.files.read(m_path));
+    const auto files = decode<QList<File>>(record);
     Found found;
     for (const File &file : files)
         found.replaced << SafeWriter::Receipt{file.path, file.backup};

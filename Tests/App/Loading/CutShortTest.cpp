@@ -132,9 +132,12 @@ private Q_SLOTS:
         for (const char *what : {"EuControl", "preferences"})
             desk.studio.put(support + "/Unfinished " + what + ".json", "[{");
         desk.takeAsked();
-        desk.startProgram();
-        QCOMPARE(desk.takeAsked(), (QStringList{"Couldn't read EuControl's settings",
-                                                "Couldn't read Pro Tools' preferences"}));
+        desk.studio.files.fail(StudioFiles::Call::Read, "/Unfinished ", FileError::Kind::Other, 2);
+        for (int start = 0; start < 2; ++start) { // what can't be read stays for the next one
+            desk.startProgram();
+            QCOMPARE(desk.takeAsked(), (QStringList{"Couldn't read EuControl's settings",
+                                                    "Couldn't read Pro Tools' preferences"}));
+        }
         QVERIFY(!desk.model->surfaces.canUndo());
         desk.takeAsked();
         desk.startProgram(); // it is told once

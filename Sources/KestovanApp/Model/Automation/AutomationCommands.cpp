@@ -117,7 +117,7 @@ QCoro::Task<ScriptResult> Automation::scriptRoom()
     if (waiting.restart) co_return {true, "Pro Tools restarts to reset the room to " + name};
     if (waiting.load) co_return {true, "The room is reset to " + name + " when Pro Tools quits"};
     // An accepted load would wait for Pro Tools, or be done.
-    if (m_common.proTools.now().running || m_prefs.compare()->changedByLoad(room->profile).size())
+    if (m_common.proTools.now().running || !m_prefs.compare()->isLoaded(room->profile))
         co_return {false, name + " is the current profile, but its preferences aren't loaded"};
     co_return {true, "Room reset to " + name};
 }

@@ -184,9 +184,9 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
     if (m_signedIn.now().current != name) co_return; // somebody else by now
     const int count = m_prefs.compare()->toLoad(stored->profile);
     // What was changed in Pro Tools since it started shows only once it quits.
-    const bool resets = !m_prefs.compare()->changedByLoad(stored->profile).size() &&
+    const bool resets = m_prefs.compare()->isLoaded(stored->profile) &&
                         m_library.isRoom(stored->file) && m_common.proTools.now().running;
-    if (!count && !resets) {
+    if (m_prefs.now()->file && !count && !resets) {
         co_await alreadyLoaded(*stored, live);
         co_return;
     }
@@ -194,7 +194,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
         m_common.messages.say("Loaded " + counted(live.loaded, "live setting") + " for " +
                               quoted(*name));
     co_await m_loading.requestApply({.source = stored->ref(),
-                                     .count = count,
+                                     .count = count ? std::optional(count) : std::nullopt,
                                      .how = resets ? std::optional(How::AtQuit) : std::nullopt,
                                      .before = before});
 }

@@ -73,7 +73,7 @@ QCoro::Task<Outcome> RoomDefault::signOut()
     m_library.select(room->file);
     co_await m_current.applyCurrentProfile(before);
     // What still waits, or was refused, has been told.
-    if (!m_loading.waiting().load && !m_prefs.compare()->changedByLoad(room->profile).size())
+    if (!m_loading.waiting().load && m_prefs.compare()->isLoaded(room->profile))
         m_common.messages.say("Room reset to " + quoted(room->profile.name));
     co_return {};
 }

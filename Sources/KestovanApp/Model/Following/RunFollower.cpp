@@ -1,5 +1,7 @@
 #include "KestovanApp/Model/Following/RunFollower.h"
+#include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Preferences/ProTools.h"
 
 RunFollower::RunFollower(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
                          PrefsWindow &window, LiveSettings &live, Rigs &rigs, Changes &changes,
@@ -87,6 +89,29 @@ void RunFollower::applyWatchMode(bool follow)
     m_common.proTools.observeSessions(follow);
 }
 
+// Something may hold on to it. Until then changes would count as none, and be replaced.
+QCoro::Task<> RunFollower::readable(Run quit)
+{
+    const Mac &mac = m_common.mac;
+    for (int looks = 1; m_common.proTools.still(quit); ++looks) {
+        try {
+            Readable::fileUnlessMissing(mac.files, ProTools::defaultPrefs(mac.places),
+                                        FileOps::anySize);
+            // Pro Tools may have to start again, whatever holds on to EuControl's.
+            if (looks < 10) EuControl::read(mac.files, EuControl::Paths::standard(mac.places));
+            co_return;
+        } catch (const FileError &error) {
+            if (looks == 10)
+                m_common.messages.showError(
+                    "What was changed can't be read",
+                    error.text() + " Nothing is saved or loaded until it can be read.");
+        } catch (const Failure &) {
+            co_return; // it is damaged, and stays so
+        }
+        co_await mac.clock.sleep(m_scope, std::chrono::seconds(1));
+    }
+}
+
 QCoro::Task<> RunFollower::proToolsQuit()
 {
     const auto loading = m_common.messages.loading();
@@ -99,6 +124,7 @@ QCoro::Task<> RunFollower::proToolsQuit()
     m_common.messages.start(m_scope, m_prefs.reloadPluginCatalog(), "Plug-ins");
     if (!co_await m_common.proTools.prefsWritten(m_scope)) co_return; // its start took over
     co_await m_common.messages.quiet(m_scope);
+    co_await readable(quit);
     if (!m_common.proTools.still(quit)) co_return;
     co_await quitWork(quit);
     m_prefs.reload();

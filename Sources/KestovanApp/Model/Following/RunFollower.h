@@ -29,6 +29,7 @@ public:
 
 private:
     QCoro::Task<> becomeReady();
+    QCoro::Task<> readable(Run quit); // what Pro Tools and EuControl wrote
     void keepOrTell(const Waiting &lost);
     // Each ends once Pro Tools has started again since that quit.
     QCoro::Task<> quitWork(Run quit);

@@ -383,7 +383,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     }
     m_changes.works(name); // who only came to load theirs has changed nothing
     const bool undone = m_loading.undoneIn(session, name);
-    Outcome eucon{false, {}};
+    Outcome eucon;
     if (!announced && !undone && !m_surfaces.changes(profile.profile).isEmpty()) {
         m_surfaces.forgetUndo();
         eucon = co_await m_surfaces.loadEuControl(profile.profile);
@@ -396,7 +396,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
                                      "again this session");
         co_return;
     }
-    sayFollowed(session, profile.file, report, eucon.done);
+    sayFollowed(session, profile.file, report, eucon);
     if (count && !announced)
         co_await askAboutPrefs(profile, count, report.notes());
     else
@@ -404,7 +404,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
 }
 
 void SessionFollower::sayFollowed(const OpenSession &session, const QString &file,
-                                  const Report &report, bool eucon)
+                                  const Report &report, const Outcome &eucon)
 {
     m_common.messages.keepSaying([this, session, file, report, eucon] {
         const auto profile = m_library.at(file);
@@ -414,9 +414,11 @@ void SessionFollower::sayFollowed(const OpenSession &session, const QString &fil
         QStringList parts;
         for (const auto &note : {report.live, report.session})
             if (note) parts << *note;
+        if (!m_prefs.now()->file) parts << "preferences can't be read now";
         if (const int count = m_prefs.changedByLoad(profile->profile).size())
             parts << counted(count, "preference") + " changed";
-        if (eucon) parts << "EuControl settings loaded";
+        if (!eucon.done) parts << "EuControl settings not loaded";
+        if (eucon.done && !eucon.text.isEmpty()) parts << "EuControl settings loaded";
         return session.name() + " → " + current + ": " +
                (parts.isEmpty() ? QString("everything matches") : parts.join(", "));
     });

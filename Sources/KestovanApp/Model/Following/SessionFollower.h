@@ -80,7 +80,7 @@ private:
     QCoro::Task<> finish(OpenSession session, StoredProfile profile, Report report);
     QCoro::Task<> askAboutPrefs(StoredProfile profile, int count, QStringList notes);
     void sayFollowed(const OpenSession &session, const QString &file, const Report &report,
-                     bool eucon);
+                     const Outcome &eucon);
     void tell(const OpenSession &session, const StoredProfile &profile, const Report &report);
     bool isAway(const OpenSession &session, const QString &marker, bool guest);
 

@@ -214,7 +214,8 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     found.isAll = found.prefs == differing;
     found.others = !found.ofThisRun.isEmpty() && worked().size() > 1;
 
-    if (!ofThisRun) found.eucon = m_surfaces.changes(profile.profile);
+    if (!ofThisRun && held->noEuControl.isEmpty())
+        found.eucon = m_surfaces.changes(profile.profile);
     for (const Unkept &left : m_left) {
         const Profile &then = left.profile.profile;
         if (left.profile.file != profile.file) continue;

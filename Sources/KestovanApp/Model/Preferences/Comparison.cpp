@@ -322,6 +322,11 @@ QStringList Comparison::changedByLoad(const Profile &profile) const
     return labels += plan.fileChanges.keys();
 }
 
+bool Comparison::isLoaded(const Profile &profile) const
+{
+    return prefs().file && changedByLoad(profile).isEmpty();
+}
+
 QString Comparison::titleOf(const QString &label) const
 {
     const Setting *setting = map().setting(label);

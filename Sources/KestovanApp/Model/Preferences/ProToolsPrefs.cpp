@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/Profiles/ProfilePlaces.h"
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/PrefsError.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/FileSettings.h"
 #include "KestovanKit/Preferences/ProTools.h"
@@ -165,15 +166,24 @@ bool ProToolsPrefs::isOwn(const QString &path) const
 QCoro::Task<> ProToolsPrefs::read(QString path)
 {
     struct Found {
-        bool isThere;
+        std::optional<FileInfo> info;
         Handover<PrefsFile> file;
     };
     refreshLearned();
     Mac &mac = m_common.mac;
     const QString used = this->path();
-    Found found = co_await on(path, [&files = mac.files, path, schema = m_common.maps.schema] {
-        Found found{files.target(path).has_value(), {}};
-        const auto read = [&] { return PrefsFile::read(files, path, schema); };
+    Found found = co_await on(path, [&files = mac.files, path, schema = m_common.maps.schema,
+                                     last = m_now.value(), written = m_written] {
+        Found found{files.target(path), {}};
+        const auto read = [&] {
+            try {
+                return PrefsFile::read(files, path, schema);
+            } catch (const PrefsError &) {
+                // Something may hold on to it for a moment.
+                if (!last->file || last->path != path || written != found.info) throw;
+                return *last->file;
+            }
+        };
         found.file.take(read);
         return found;
     });
@@ -181,7 +191,7 @@ QCoro::Task<> ProToolsPrefs::read(QString path)
     const auto before = m_now.value();
     const auto now = std::make_shared<PrefsSnapshot>();
     now->path = path;
-    now->isThere = found.isThere;
+    now->isThere = found.info.has_value();
     now->engine = before->engine;
     now->doubtful = doubtful(now->engine->proToolsVersion());
     const FileSettings::Current files = FileSettings::read(mac, now->engine->map());
@@ -189,6 +199,7 @@ QCoro::Task<> ProToolsPrefs::read(QString path)
     now->unreadableFiles = files.unreadable;
     try {
         now->file = std::make_shared<const PrefsFile>(found.file.give());
+        m_written = found.info;
         const PrefsFile &file = *now->file;
         now->current = now->engine->capture(file).preferences;
         now->options = options(file);

@@ -107,6 +107,7 @@ private:
     QProperty<std::optional<WindowQueue>> m_queue;
     QProperty<std::optional<PrefsCheck::Report>> m_check;
     QMap<QString, QList<SpanRef>> m_learned;
+    std::optional<FileInfo> m_written; // of the file that was read last
 
     struct Names {
         std::shared_ptr<const PrefsSnapshot> prefs;

@@ -44,7 +44,7 @@ QList<Change> Surfaces::changes(const Profile &profile) const
     try {
         return changesOf(profile, euControlNow());
     } catch (const Failure &) {
-        return {};
+        return changesOf(profile, m_euControl);
     }
 }
 

@@ -15,7 +15,7 @@ public:
     // whenever its files were written.
     std::optional<EuControlSettings> euControl() const { return m_euControl; }
     void readAgain();
-    // Against its files now; nothing while they can't be read.
+    // Against its files now, or as last read.
     QList<EuControl::Change> changes(const Profile &profile) const;
 
     // These tell the person what became of it. `only`: items ticked for a load.

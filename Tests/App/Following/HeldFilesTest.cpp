@@ -1,0 +1,116 @@
+#include "App/DayDesk.h"
+#include "KestovanKit/Surfaces/EuControl.h"
+#include "Studio/Samples/EuControlSample.h"
+
+// A virus scanner or a service that syncs folders holds on to a file: it can't be read until later.
+class HeldFilesTest : public QObject {
+    Q_OBJECT
+
+    struct Desk : DayDesk {
+        Desk()
+        {
+            installEuControl(studio);
+            startProgram();
+            putProfile("Anna", {0}, {});
+            Profile anna = profile("Anna");
+            anna.eucon = EuControl::read(studio.files, EuControl::Paths::standard(studio.places));
+            studio.put(file("Anna"), encode(anna));
+            model->refreshFromDisk();
+            pass(5s);
+            model->settings.loadRoomAtQuit.set(true);
+            studio.await(model->sessions.selectCurrentProfile("Anna"));
+        }
+        void hold(const QString &part, int times = 1000)
+        {
+            studio.files.fail(StudioFiles::Call::Read, part, FileError::Kind::Other, times);
+        }
+        void open()
+        {
+            studio.proTools.start(annasSong);
+            pass(60s);
+        }
+    };
+
+private Q_SLOTS:
+    void loseNoChangesAtAQuit_data()
+    {
+        QTest::addColumn<QString>("held");
+        QTest::addColumn<int>("times");
+        QTest::addColumn<QStringList>("told");
+        QTest::newRow("preferences") << "Pro Tools Prefs" << 1000
+                                     << QStringList{"What was changed can't be read"};
+        QTest::newRow("EuControl") << "EuControl.cfg" << 5 << QStringList();
+    }
+    void loseNoChangesAtAQuit()
+    {
+        QFETCH(QString, held);
+        QFETCH(int, times);
+        QFETCH(QStringList, told);
+        Desk desk;
+        desk.open();
+        desk.takeAsked();
+        desk.flip(5);
+        const QString keys = desk.studio.euControl.softKeys() + "/Video.xml";
+        desk.studio.put(keys, desk.studio.get(keys).replace("Online", "Offline"));
+        desk.studio.proTools.quit();
+        desk.hold(held, times);
+        desk.pass(60s);
+        desk.studio.files.forgetFaults();
+        desk.pass(60s);
+        told << "Pro Tools quit with 1 changed preference and soft keys";
+        QCOMPARE(desk.takeAsked(), told);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+    }
+
+    // Nor is Pro Tools closed for good by it.
+    void dontKeepALoadFromEndingForEver()
+    {
+        Desk desk;
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.putProfile("Ben", {1}, {});
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        desk.hold("EuControl.cfg");
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.startsWith("Restart") ? "Restart" : "Switch"};
+        };
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.pass(120s);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{1});
+        QVERIFY(desk.studio.proTools.state() != StudioProgram::State::Stopped);
+    }
+
+    void matchNothing_data()
+    {
+        QTest::addColumn<QString>("held");
+        QTest::addColumn<QString>("status");
+        QTest::newRow("preferences") << "Pro Tools Prefs"
+                                     << "preferences can't be read now";
+        QTest::newRow("EuControl") << "EuControl.cfg"
+                                   << "EuControl settings not loaded";
+    }
+    void matchNothing()
+    {
+        QFETCH(QString, held);
+        QFETCH(QString, status);
+        Desk desk;
+        desk.hold(held);
+        desk.startProgram();
+        desk.open();
+        QCOMPARE(desk.model->messages.sessionStatus(), "Anna's Song → Anna: " + status);
+    }
+
+    void areAsTheyWereRead()
+    {
+        Desk desk;
+        desk.putPrefs({0, 5});
+        desk.model->prefs.reload();
+        desk.hold("Pro Tools Prefs");
+        desk.open();
+        QCOMPARE(desk.takeAsked(), QStringList{"1 preference has changed"});
+    }
+};
+
+QTEST_GUILESS_MAIN(HeldFilesTest)
+#include "HeldFilesTest.moc"
