@@ -255,6 +255,24 @@ private Q_SLOTS:
         QVERIFY(desk.menu().contains(choice));
     }
 
+    void aLoadWaitsForTheMusicUnderAnyName()
+    {
+        Desk desk;
+        desk.model->signedIn.become("Anna");
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.studio.proTools.play();
+        desk.takeAsked();
+        desk.model->run(desk.model->current.applyCurrentProfile(), "Load");
+        desk.pass(5s);
+        const auto rename = [](Profile &profile) { profile.name = "Anne"; };
+        QVERIFY(desk.studio.await(desk.model->library.edit(
+            *desk.model->library.storedProfile("Anna"), rename, Allowed::OwnChanges)));
+        desk.studio.proTools.stop();
+        desk.pass(30s);
+        QCOMPARE(desk.takeAsked(), QStringList{"Restart Pro Tools to load “Anne”?"});
+    }
+
     void aLoadThatWasUndoneStaysSoForTheSession()
     {
         Desk desk;

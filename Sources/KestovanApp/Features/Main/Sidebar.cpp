@@ -62,15 +62,13 @@ QList<Cell::Mark> marksOf(AppModel &model, const SidebarProfile &row)
     if (row.loadsAtQuit)
         marks << Cell::Mark{.symbol = "arrow.uturn.backward.circle.fill",
                             .help = "Loaded whenever Pro Tools quits (Settings › Profiles)"};
-    const auto keySession = model.signedIn.now().keySession;
-    const bool bySession = model.signedIn.hasKey(name) ||
-                           (keySession && sameIgnoringCase(*keySession, name));
     if (row.unlocked)
         marks << Cell::Mark{.symbol = "key.fill",
                             .tone = Tone::Attention,
-                            .help = bySession ? "Can be changed: the session's marker is “" +
-                                                    SessionFile::marker(name) + "”"
-                                              : QString("Can be changed: it's new")};
+                            .help = model.signedIn.now().made.contains(nameKey(name))
+                                        ? QString("Can be changed: it's new")
+                                        : "Can be changed: the session's marker is “" +
+                                              SessionFile::marker(name) + "”"};
     return marks;
 }
 

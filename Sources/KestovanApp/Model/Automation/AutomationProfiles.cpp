@@ -40,8 +40,7 @@ QCoro::Task<bool> Automation::setOptionsNow(StoredProfile profile)
     const Turn turn =
         co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
     if (turn != Turn::Go) co_return false;
-    const StoredProfile now = m_library.at(profile.file).value_or(profile); // it may have changed
-    co_await m_live.applyLive(now.profile, LiveSettings::AsSessionOpens);
+    co_await m_live.applyLive(m_library.latest(profile).profile, LiveSettings::AsSessionOpens);
     co_return true;
 }
 

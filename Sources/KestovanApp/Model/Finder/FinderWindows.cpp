@@ -100,12 +100,6 @@ QCoro::Task<Saved> FinderWindows::changeFinderLayout(StoredProfile profile,
     });
 }
 
-// The profile as it is listed now: it may have changed while the Finder answered.
-StoredProfile FinderWindows::fresh(const StoredProfile &profile) const
-{
-    return m_library.at(profile.file).value_or(profile);
-}
-
 QCoro::Task<> FinderWindows::captureFinderLayout(StoredProfile profile)
 {
     QList<FinderWindowSpec> windows;
@@ -138,9 +132,9 @@ QCoro::Task<> FinderWindows::updateFinderPositions(StoredProfile profile)
     try {
         const Subscription pass = co_await m_gate.enter(m_scope);
         do { // edited meanwhile: read again
-            now = fresh(profile);
+            now = m_library.latest(profile);
             updated = co_await m_finder.updatePositions(m_scope, layoutOf(now));
-        } while (layoutOf(fresh(profile)) != layoutOf(now));
+        } while (layoutOf(m_library.latest(profile)) != layoutOf(now));
     } catch (const Failure &failure) {
         m_common.messages.showError(unreadable, failure.text());
         co_return;
@@ -170,7 +164,7 @@ QCoro::Task<> FinderWindows::chooseFinderFolders(StoredProfile profile)
                   .files = false,
                   .folders = true,
                   .several = true});
-    co_await addFinderFolders(fresh(profile), folders);
+    co_await addFinderFolders(m_library.latest(profile), folders);
 }
 
 QCoro::Task<> FinderWindows::addFinderFolders(StoredProfile profile, QStringList folders)

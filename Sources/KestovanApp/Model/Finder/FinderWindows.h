@@ -39,7 +39,6 @@ private:
     };
     // Whether it is to be quiet, as the last who asked for the same has it.
     bool stopWaiting(int number);
-    StoredProfile fresh(const StoredProfile &profile) const;
 
     Common &m_common;
     Library &m_library;

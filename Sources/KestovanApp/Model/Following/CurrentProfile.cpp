@@ -163,7 +163,11 @@ QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
 
 QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
 {
-    const auto name = m_signedIn.now().current;
+    auto name = m_signedIn.now().current;
+    const Subscription follows =
+        m_library.renamed.subscribe([&](const ProfileRef &from, const ProfileRef &to) {
+            if (name && sameIgnoringCase(*name, from.name)) name = to.name;
+        });
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
         m_scope, "loading the profile", name.value_or(QString()));
     if (turn != Turn::Go) co_return;

@@ -61,16 +61,16 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
     // All that differs, also what nobody changed now: going back to the profile loads it.
     auto values = m_live.now().mac;
     values.insert(m_prefs.now()->options);
-    const QStringList differing = m_prefs.compare()->changedByLoad(profile->profile);
-    tellDiffering(name, differing.size() + changed.eucon.size(),
-                  m_live.differing(values, profile->profile).size());
+    const int differing =
+        int(m_prefs.compare()->changedByLoad(profile->profile).size() + changed.eucon.size());
+    tellDiffering(name, differing, m_live.differing(values, profile->profile).size());
     if (changed.isEmpty()) {
         m_current.clearWatchedProfile();
         return {};
     }
     const int prefs = int(changed.prefs.size() + changed.eucon.size()),
               live = int(changed.live.size());
-    m_current.expect(prefs ? int(differing.size() + changed.eucon.size()) : 0);
+    m_current.expect(prefs ? differing : 0);
     if (worker == worked.end()) return {};
     const auto room =
         m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;

@@ -42,6 +42,11 @@ std::optional<StoredProfile> Library::at(const QString &file) const
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
+StoredProfile Library::latest(const StoredProfile &profile) const
+{
+    return at(profile.file).value_or(profile);
+}
+
 std::optional<StoredProfile> Library::storedProfile(const std::optional<QString> &name) const
 {
     if (!name) return {};

@@ -47,6 +47,7 @@ public:
     std::optional<StoredProfile>
     storedProfile(const std::optional<QString> &name) const; // the copy in use
     std::optional<StoredProfile> at(const QString &file) const;
+    StoredProfile latest(const StoredProfile &profile) const;           // as it is listed now
     std::optional<CopyInUse> copyInUse(const QString &insteadOf) const; // nothing: that file is
     QString contentOf(const QString &file) const;                       // its hash, as listed
     bool isAltered(const QString &file) const; // outside the program, or damaged

@@ -88,10 +88,10 @@ QCoro::Task<Saved> Library::edit(StoredProfile profile, std::function<void(Profi
                                  Allowed allowed)
 {
     const auto wanted = [this, profile, change = std::move(change)] {
-        const StoredProfile latest = at(profile.file).value_or(profile);
-        Profile changed = latest.profile;
+        const StoredProfile now = latest(profile);
+        Profile changed = now.profile;
         change(changed);
-        return Wanted{latest, changed};
+        return Wanted{now, changed};
     };
     return save(profile, wanted, allowed);
 }
@@ -106,7 +106,7 @@ QCoro::Task<Saved> Library::save(StoredProfile profile, std::function<Wanted()> 
 {
     try {
         const Subscription turn = co_await this->turn(profile);
-        if (const auto no = refused(at(profile.file).value_or(profile), allowed)) co_return *no;
+        if (const auto no = refused(latest(profile), allowed)) co_return *no;
         auto [asRead, changed] = wanted();
         const bool isSound = changed.integrityState() != Profile::Integrity::Changed;
         if (changed == asRead.profile && isSound) co_return Saved{Saved::Same, asRead, {}};
