@@ -55,12 +55,15 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
     LoaderScreen screen;
     screen.title = state.display;
     screen.subtitle = "Loads " + state.mainApp + " profiles into this Mac's Pro Tools";
-    if (state.canRevert && state.loaded)
-        screen.banner = Notice{"Loaded here: " + state.loaded->profiles.join(", ") +
+    if (state.canRevert && state.loaded) {
+        QStringList names = state.loaded->profiles;
+        names.removeDuplicates();
+        screen.banner = Notice{"Loaded here: " + names.join(", ") +
                                    ". Revert puts this Mac back as it was before.",
                                "arrow.uturn.backward.circle",
                                Tone::Attention,
                                {action("Revert", LoaderCommand::Revert, free)}};
+    }
     for (const DiskLoader::Entry &entry : state.entries)
         screen.rows << Row{
             entry.path,

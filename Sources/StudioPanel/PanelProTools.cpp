@@ -18,6 +18,19 @@ static QStringList recentSessions(Studio &studio)
     }
 }
 
+// Fresh preferences name no sessions, but there still are some.
+static QStringList sessionsToOpen(Studio &studio)
+{
+    QStringList sessions = recentSessions(studio);
+    const QString home = studio.places.documents() + "/Pro Tools/";
+    if (!sessions.isEmpty() || !studio.files.exists(home)) return sessions;
+    for (const QString &name : studio.files.list(home)) {
+        const QString session = home + name + u'/' + name + ".ptx";
+        if (studio.files.exists(session)) sessions << session;
+    }
+    return sessions;
+}
+
 // Entries whose paths begin alike share a submenu.
 static void put(QList<Action> &menu, const QStringList &path, const Action &action)
 {
@@ -34,7 +47,7 @@ Group StudioPanel::proTools()
     StudioProTools &proTools = m_studio.proTools;
     const bool running = proTools.isRunning();
     const QString open = proTools.session();
-    QStringList sessions = recentSessions(m_studio), names;
+    QStringList sessions = sessionsToOpen(m_studio), names;
     if (!open.isEmpty() && !sessions.contains(open)) sessions.prepend(open);
     for (const QString &session : sessions)
         names << fileTitle(session);

@@ -117,7 +117,8 @@ Group StudioPanel::shown()
     for (StudioSeat *seat : m_studio.seats) {
         const auto &posted = seat->notifications.posted;
         if (posted.isEmpty()) continue;
-        note = posted.last().title + " - " + posted.last().body;
+        note = posted.last().title;
+        if (!posted.last().body.isEmpty()) note += " - " + posted.last().body;
         click = act("Click", [this, seat, last = posted.size() - 1] {
             if (m_studio.seats.contains(seat)) seat->clickNotification(last);
         });

@@ -232,11 +232,14 @@ private Q_SLOTS:
 
         // A profile that is gone by now isn't loaded afterwards.
         const SettingsPage content{[&] { return Group{.parts = sheet().content}; }};
+        desk.app->drives.useTemporarily("/Volumes/TRAVEL/Profiles", {});
+        Scope scope;
+        desk.studio.await(desk.app->library.settled(scope));
+        QVERIFY(content.choose("Anna - “TRAVEL”")); // this rig has one, too
         QVERIFY(content.choose("Emil"));
         QVERIFY(content.stands().contains("Emil"));
         desk.studio.files.remove(desk.app->library.storedProfile("Emil")->file);
         desk.app->library.refresh();
-        Scope scope;
         desk.studio.await(desk.app->library.settled(scope));
         QVERIFY(content.stands().contains("Nothing - Pro Tools' own defaults"));
         sheet().buttons.last().run();

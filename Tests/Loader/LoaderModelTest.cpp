@@ -77,7 +77,7 @@ private Q_SLOTS:
         QVERIFY(model.screen().value().buttons.isEmpty());
     }
 
-    // Two loads, then a revert in another run: the Mac is as it was before the first.
+    // Three loads, then a revert in another run: the Mac is as it was before the first.
     void loadsAndPutsBack()
     {
         Guests studio;
@@ -89,6 +89,8 @@ private Q_SLOTS:
             model.perform(Command::Dismiss);
             load(studio, model, "Chloe - Mixing");
             QVERIFY(model.state().message->body.contains("Mac setting was set."));
+            model.perform(Command::Dismiss);
+            load(studio, model, "Ben"); // named once
         }
         Loader again(studio);
         QCOMPARE(again.screen().value().banner->text,

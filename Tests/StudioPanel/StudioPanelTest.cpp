@@ -1,6 +1,7 @@
 #include "StudioPanel/StudioPanel.h"
 
 #include "Fixtures/TestStudio.h"
+#include "KestovanKit/Preferences/ProTools.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 #include "Studio/FurnishedStudio.h"
@@ -70,6 +71,15 @@ private Q_SLOTS:
         desk.press("Quit");
         desk.press("Don't Save");
         QCOMPARE(desk.proTools.pid(), 0);
+    }
+
+    void opensASessionAlsoWithFreshPreferences()
+    {
+        Desk desk;
+        desk.files.remove(ProTools::defaultPrefs(desk.places));
+        desk.press("Start");
+        desk.press("Open");
+        QVERIFY(desk.proTools.session().endsWith(".ptx"));
     }
 
     void arrangesFinderWindowsByKeys()

@@ -34,8 +34,7 @@ public:
             if (choose) choose(chosen);
             if (!here) return;
             // The state decides, not the press; it tells in this turn.
-            QMetaObject::invokeMethod(
-                this, [this] { set(Segments(m_now)); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(this, [this] { set(Segments(m_now)); }, Qt::QueuedConnection);
         });
     }
     void set(const Segments &segments)
@@ -216,7 +215,7 @@ void fit(QWidget *view, const Part &part, const Group &around)
         policy.setHeightForWidth(wraps);
         view->setSizePolicy(policy);
     } else if (const auto *field = std::get_if<Field>(&part.what)) {
-        view->setSizePolicy(!field->width    ? QSizePolicy::Expanding
+        view->setSizePolicy(!field->width   ? QSizePolicy::Expanding
                             : field->search ? QSizePolicy::Maximum
                                             : QSizePolicy::Fixed,
                             QSizePolicy::Fixed);

@@ -264,12 +264,12 @@ QList<Alert> AppModel::unsaved() const
                              " aren't saved",
                          discards + "Save in the main window keeps them."};
     if (const auto name = offered.now())
-        unsaved << Alert{"Changes made in Pro Tools aren't saved to " + quoted(*name),
-                         quitting + " leaves the profile as it is. Cancel, and answer the question "
-                                    "about them first." +
-                             (library.storedProfile(*name)
-                                  ? ""
-                                  : " It comes once the profile is there.")};
+        unsaved << Alert{
+            "Changes made in Pro Tools aren't saved to " + quoted(*name),
+            quitting +
+                " leaves the profile as it is. Cancel, and answer the question "
+                "about them first." +
+                (library.storedProfile(*name) ? "" : " It comes once the profile is there.")};
     if (const auto due = capture.atQuit())
         unsaved << Alert{
             "Favorites and shortcuts aren't saved to " + quoted(due->profile.name) + " yet",

@@ -2,6 +2,7 @@
 #include "KestovanApp/Settings/SettingsWindow.h"
 
 #include "KestovanApp/Layout/Menus.h"
+#include "KestovanApp/Model/Profiles/ProfilePlaces.h"
 #include "KestovanKit/Base/TextRules.h"
 
 using namespace SettingsPieces;
@@ -13,13 +14,18 @@ static void edit(SettingsState &state, const std::function<void(TrashRequest &)>
     });
 }
 
+// Copies of one profile are told apart by their places.
 static Action startChoice(const QList<StoredProfile> &profiles, SettingsState &state,
-                          const TrashRequest &now)
+                          const TrashRequest &now, const QString &home)
 {
     QStringList titles{"Nothing - Pro Tools' own defaults"};
     int chosen = 0;
     for (const StoredProfile &profile : profiles) {
-        titles << profile.profile.name;
+        const QString &name = profile.profile.name;
+        const bool copies = std::ranges::count_if(profiles, [&](const StoredProfile &other) {
+                                return sameIgnoringCase(other.profile.name, name);
+                            }) > 1;
+        titles << (copies ? name + " - " + placeName(parentFolder(profile.file), home) : name);
         if (now.start && now.start->file == profile.file) chosen = int(titles.size()) - 1;
     }
     return popUp("Then load", titles, chosen, [&state, profiles](int chosen) {
@@ -57,7 +63,8 @@ Sheet trashSheet(AppModel &model, SettingsState &state)
              .framed = true,
              .height = 170,
              .tick = tick},
-        row({Line{"Then load"}, Part(startChoice(profiles, state, now), "start"), Space{}})};
+        row({Line{"Then load"},
+             Part(startChoice(profiles, state, now, model.mac.places.home()), "start"), Space{}})};
     const bool trashesPrefs =
         std::any_of(now.items.begin(), now.items.end(),
                     [](const QString &item) { return item.endsWith("/Pro Tools Prefs"); });

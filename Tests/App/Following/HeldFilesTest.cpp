@@ -37,8 +37,8 @@ private Q_SLOTS:
         QTest::addColumn<QString>("held");
         QTest::addColumn<int>("times");
         QTest::addColumn<QStringList>("told");
-        QTest::newRow("preferences") << "Pro Tools Prefs" << 1000
-                                     << QStringList{"What was changed can't be read"};
+        QTest::newRow("preferences")
+            << "Pro Tools Prefs" << 1000 << QStringList{"What was changed can't be read"};
         QTest::newRow("EuControl") << "EuControl.cfg" << 5 << QStringList();
     }
     void loseNoChangesAtAQuit()

@@ -139,7 +139,9 @@ private Q_SLOTS:
     void areAllKeptWhenAnsweredLate()
     {
         Desk desk;
-        desk.person.replies = [](const Question &) { return Person::Reply{"Update", std::nullopt}; };
+        desk.person.replies = [](const Question &) {
+            return Person::Reply{"Update", std::nullopt};
+        };
         desk.flip(3);
         desk.quit();
         desk.begin();

@@ -160,7 +160,7 @@ private Q_SLOTS:
         desk.studio.put(desk.unused(click), "in the way");
         desk.studio.dialogs.answers = {{0}};
         move(desk, {{peak, true}, {click, true}}, false);
-        QCOMPARE(desk.asked(), QStringList({"Move 2 plug-ins?", "1 plug-in weren't moved"}));
+        QCOMPARE(desk.asked(), QStringList({"Move 2 plug-ins?", "1 plug-in wasn't moved"}));
         RigsState now = desk.rigs->now();
         QCOMPARE(now.status, "Moved 1 plug-in");
         QCOMPARE(now.undoWhat, "“Northlight Peak”");

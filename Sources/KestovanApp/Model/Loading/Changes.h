@@ -37,7 +37,7 @@ public:
     QCoro::Task<bool> settled(Scope &scope);
     // In a session of their own: what they change is theirs to keep, wherever their profile is.
     void works(const QString &name);
-    void nobodyWorks(); // who isn't known: what changes now isn't the next one's
+    void nobodyWorks();                  // who isn't known: what changes now isn't the next one's
     QList<StoredProfile> worked() const; // in this run of Pro Tools
 
     // Labels of preferences that a load would change.

@@ -98,6 +98,9 @@ QString RigFolder::Left::text() const
     QStringList parts;
     if (!already.isEmpty())
         parts << "Already in the new folder, so not moved: " + already.join(", ") + '.';
+    if (std::ranges::any_of(already, Profile::isProfileFile))
+        parts << "The profile in the new folder is used from now on, even if the one left behind "
+                 "is newer: Import Profile… finds that one again.";
     if (!failed.isEmpty()) parts << "Couldn't be moved:\n" + failed.join('\n');
     return parts.join("\n\n");
 }

@@ -94,7 +94,9 @@ void Rigs::tellMoved(const PluginMover::Result &result, bool isNoted)
         QStringList lines;
         for (const PluginMover::Failed &failed : result.failed)
             lines << failed.file + ": " + failed.reason;
-        m_common.messages.showError(count(result.failed) + " weren't moved", lines.join('\n'));
+        m_common.messages.showError(
+            count(result.failed) + (result.failed.size() == 1 ? " wasn't" : " weren't") + " moved",
+            lines.join('\n'));
     }
     if (!isNoted && !result.moved.isEmpty())
         m_common.messages.showError(
