@@ -90,6 +90,17 @@ struct DayDesk : ProfileDesk {
                                  liveFlipped.contains(i) ? other(options[i]) : *options[i].factory);
         return profile;
     }
+    // By another Mac, which shares the folder: first the profile, then its file.
+    QString renameElsewhere(const QString &file, const QString &name)
+    {
+        SafeWriter writer(mac, "/Users/B");
+        Profile profile = decode<Profile>(studio.files.held(file));
+        profile.name = name;
+        ProfileFile::write(writer, file, profile);
+        const QString to = parentFolder(file) + u'/' + name + ".kestovan";
+        studio.files.move(file, to);
+        return to;
+    }
     QString file(const QString &name) const { return rig + u'/' + name + ".kestovan"; }
     Profile profile(const QString &name) const
     {

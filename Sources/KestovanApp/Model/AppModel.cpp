@@ -196,6 +196,7 @@ void AppModel::profileRenamed(const ProfileRef &from, const ProfileRef &to)
     changes.renamed(from, to);
     loading.renamed(from, to);
     current.renamed(from, to);
+    runFollower.renamed(from, to);
     draft.renamed(from, to);
 }
 
@@ -263,13 +264,13 @@ QList<Alert> AppModel::unsaved() const
         unsaved << Alert{"Changes to " + quoted(draft.editing()->base.profile.name) +
                              " aren't saved",
                          discards + "Save in the main window keeps them."};
-    if (const auto name = offered.now())
+    for (const QString &name : runFollower.open())
         unsaved << Alert{
-            "Changes made in Pro Tools aren't saved to " + quoted(*name),
+            "Changes made in Pro Tools aren't saved to " + quoted(name),
             quitting +
                 " leaves the profile as it is. Cancel, and answer the question "
                 "about them first." +
-                (library.storedProfile(*name) ? "" : " It comes once the profile is there.")};
+                (library.storedProfile(name) ? "" : " It comes once the profile is there.")};
     if (const auto due = capture.atQuit())
         unsaved << Alert{
             "Favorites and shortcuts aren't saved to " + quoted(due->profile.name) + " yet",

@@ -19,6 +19,12 @@ struct StoredProfile {
         m("profile", &StoredProfile::profile);
     }
     ProfileRef ref() const { return {file, profile.name}; }
+    void renamed(const ProfileRef &from, const ProfileRef &to)
+    {
+        if (file != from.file) return;
+        file = to.file;
+        profile.name = to.name;
+    }
     QDateTime date() const { return profile.updated.value_or(profile.created); }
     bool operator==(const StoredProfile &) const = default;
 };

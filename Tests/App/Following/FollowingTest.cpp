@@ -121,9 +121,11 @@ private Q_SLOTS:
         QTest::addColumn<QString>("asked");
         QTest::newRow("on, nobody works here") << true << QString() << QString();
         QTest::newRow("on, as somebody else")
-            << true << "Anna" << "New marker “Chloe”. Create new profile and switch?";
+            << true << "Anna"
+            << "New marker “Chloe”. Create new profile and switch?";
         QTest::newRow("off, nobody works here") << false << QString() << "No profile named “Chloe”";
-        QTest::newRow("off, as somebody else") << false << "Anna" << "No profile named “Chloe”";
+        QTest::newRow("off, as somebody else") << false << "Anna"
+                                               << "No profile named “Chloe”";
     }
     void aNewMarkersProfile()
     {
@@ -206,6 +208,44 @@ private Q_SLOTS:
         const QStringList asked = desk.takeAsked();
         QCOMPARE(asked.size(), 1);
         QVERIFY2(asked.first().contains("Ben"), qPrintable(asked.first()));
+    }
+
+    // Here or by another Mac; while the music plays, or the question stands.
+    void aChoiceFollowsARenamedProfile_data()
+    {
+        QTest::addColumn<bool>("elsewhere");
+        QTest::addColumn<bool>("asked");
+        for (const bool elsewhere : {false, true})
+            for (const bool asked : {false, true})
+                QTest::addRow("%s, %s", elsewhere ? "elsewhere" : "here", asked ? "asked" : "waits")
+                    << elsewhere << asked;
+    }
+    void aChoiceFollowsARenamedProfile()
+    {
+        QFETCH(bool, elsewhere);
+        QFETCH(bool, asked);
+        Desk desk;
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.takeAsked();
+        desk.person.replies = [](const Question &question) {
+            return question.buttons.contains("Switch") ? Person::Reply{"Switch", 20s}
+                                                       : Person::Reply();
+        };
+        if (!asked) desk.studio.proTools.play();
+        desk.model->run(desk.model->sessions.selectCurrentProfile("Ben"), "Switch");
+        desk.pass(5s);
+        const auto rename = [](Profile &profile) { profile.name = "Bennie"; };
+        if (elsewhere)
+            desk.renameElsewhere(desk.file("Ben"), "Bennie");
+        else
+            desk.studio.await(desk.model->library.edit(*desk.model->library.storedProfile("Ben"),
+                                                       rename, Allowed::OwnChanges));
+        desk.pass(5s);
+        desk.studio.proTools.stop();
+        desk.pass(120s);
+        QCOMPARE(desk.current(), "Bennie");
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
     }
 
     void theMenuAnswersWhatIsOpen()

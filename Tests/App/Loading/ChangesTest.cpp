@@ -154,6 +154,64 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 4}));
     }
 
+    // On in the morning, off again in the afternoon; both questions wait for her.
+    void areKeptAsTheyWereLast_data()
+    {
+        QTest::addColumn<bool>("again"); // something else, too, in the afternoon
+        QTest::addColumn<QSet<int>>("kept");
+        QTest::newRow("turned back") << false << QSet<int>{0};
+        QTest::newRow("turned back, and another") << true << QSet<int>{0, 4};
+    }
+    void areKeptAsTheyWereLast()
+    {
+        QFETCH(bool, again);
+        QFETCH(QSet<int>, kept);
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.model->settings.autoApplyLive.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.buttons.contains("Not Now") ? Person::Reply()
+                                                        : Person::Reply{"Update", std::nullopt};
+        };
+        desk.flip(3);
+        desk.flipOption(0);
+        desk.quit();
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.flip(3);
+        desk.flipOption(0);
+        if (again) desk.flip(4);
+        desk.quit();
+        for (int i = 0; i < 2; ++i) {
+            desk.person.comesBack();
+            desk.pass(5s);
+        }
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), kept);
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
+        QVERIFY(!desk.model->messages.pendingQuestion());
+    }
+
+    // Ben has come by the time that she answers.
+    void arentTakenBackFromAnother()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.buttons.first().startsWith("Revert")
+                       ? Person::Reply{"Revert", std::nullopt}
+                       : Person::Reply{"Switch"};
+        };
+        desk.flip(3);
+        desk.quit();
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.pass(60s);
+        desk.takeNotes();
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{1});
+        QCOMPARE(desk.takeNotes(), QStringList{"Not reverted to “Anna”"});
+    }
+
     // Her profile has another name by the time that she answers.
     void areKeptInARenamedProfile()
     {

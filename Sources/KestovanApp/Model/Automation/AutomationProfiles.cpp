@@ -63,16 +63,18 @@ QCoro::Task<ScriptResult> Automation::handOver(QString file)
     m_common.showing.open(Window::Main);
     const QString name = quoted(profile->profile.name);
     LoadRequest load{.source = profile->ref(), .askFirst = true};
+    const Subscription follows = m_loading.follow(load);
+    const auto &wanted = std::get<ProfileRef>(load.source);
     const How how = co_await m_loading.accept(load);
     if (how == How::No || !co_await setOptionsNow(*profile))
         co_return {false, "Load of " + name + " cancelled - nothing was changed"};
     const Before before = m_current.before();
     load.before = before;
     m_current.clearWatchedProfile();
-    m_current.make(profile->ref());
-    const auto &windows = profile->profile.finder;
-    if (before.current == profile->profile.name && windows && windows->openOnLoad)
-        arrangeFinder(profile->profile); // else it came with the new current profile
+    m_current.make(wanted);
+    const Profile now = m_library.at(wanted.file).value_or(*profile).profile;
+    if (before.current == wanted.name && now.finder && now.finder->openOnLoad)
+        arrangeFinder(now); // else it came with the new current profile
     co_await m_loading.carryOut(load, how);
     co_return {true, name + " was handed over"};
 }

@@ -27,6 +27,5 @@ struct Common {
     Messages messages{mac};
     Showing showing;
     Underway writing{mac.clock}; // into people's files: quitting waits for it
-    Underway offered{mac.clock}; // names of profiles that may take what was changed in Pro Tools
     ProToolsRun proTools{mac, reachability, menus, ptsl, settings, messages};
 };

@@ -164,14 +164,13 @@ QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
 QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
 {
     auto name = m_signedIn.now().current;
-    const Subscription follows =
-        m_library.renamed.subscribe([&](const ProfileRef &from, const ProfileRef &to) {
-            if (name && sameIgnoringCase(*name, from.name)) name = to.name;
-        });
+    ProfileRef wanted{.name = name.value_or(QString())};
+    const Subscription follows = m_library.follow(wanted);
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
-        m_scope, "loading the profile", name.value_or(QString()));
+        m_scope, "loading the profile", wanted.name);
     if (turn != Turn::Go) co_return;
     co_await m_changes.settled(m_scope);
+    if (name) name = wanted.name;
     if (m_signedIn.now().current != name) co_return; // somebody else by now
     const auto stored = m_library.storedProfile(name);
     if (!stored) {
@@ -241,14 +240,16 @@ QCoro::Task<> CurrentProfile::loadTicked(StoredProfile profile, QSet<QString> la
                      .count = int(labels.size()),
                      .previewed = chosen.has_value(),
                      .how = chosen};
+    const Subscription follows = m_loading.follow(load);
     const How how = co_await m_loading.accept(load);
     if (how == How::No) co_return;
+    const auto &wanted = std::get<ProfileRef>(load.source);
     const auto current = m_signedIn.now().current;
-    if (whole && !(current && sameIgnoringCase(*current, profile.profile.name))) {
+    if (whole && !(current && sameIgnoringCase(*current, wanted.name))) {
         load.before = before();
-        make(profile.ref());
+        make(wanted);
     } else {
-        arrangeFinder(profile.file);
+        arrangeFinder(wanted.file);
     }
     co_await m_loading.carryOut(load, how);
 }

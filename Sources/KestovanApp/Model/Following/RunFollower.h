@@ -27,6 +27,10 @@ public:
     std::optional<TrashRequest> pendingTrash() const { return m_trash; }
     QList<StoredProfile> trashStartChoices() const; // the Room Default first
 
+    // Whose profiles may still take what was changed in Pro Tools.
+    QStringList open() const;
+    void renamed(const ProfileRef &from, const ProfileRef &to);
+
 private:
     QCoro::Task<> becomeReady();
     QCoro::Task<> readable(Run quit); // what Pro Tools and EuControl wrote
@@ -46,6 +50,9 @@ private:
     void tellDiffering(const QString &name, qsizetype prefs, qsizetype live);
     QCoro::Task<> offerAll(QList<Offer> offers, Run quit);
     QCoro::Task<> ask(Offer offer, Run quit);
+    QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer);
+    QList<Offer> askedAnew(const Unkept &now);
+    void notReverted(const QString &profile);
     std::pair<QString, QStringList> told(const Unkept &changed) const;
     void tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer);
     QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});
@@ -67,5 +74,10 @@ private:
     RoomDefault &m_room;
     QProperty<std::optional<TrashRequest>> m_trash; // waits for Pro Tools to quit
     bool m_skipRoomOnce = false;
+    struct Open {
+        Offer *offer;
+        std::unique_ptr<Scope> asking = std::make_unique<Scope>();
+    };
+    std::list<Open> m_open; // not answered yet
     Scope m_scope;
 };

@@ -14,10 +14,11 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
     const auto *loads = waiting.load ? std::get_if<ProfileRef>(&waiting.load->source) : nullptr;
     if (loads && !waiting.restart && m_signedIn.hasKey(loads->name)) m_changes.works(loads->name);
     for (const StoredProfile &profile : m_changes.worked()) {
+        if (!m_common.settings.watchSessions.value()) continue;
         const bool isAsked = !waiting.load && m_current.isWatched(profile.ref());
-        if (isAsked || !m_common.settings.watchSessions.value()) continue;
-        const Unkept changed = m_changes.unkept(profile, true);
-        if (!changed.isEmpty()) offers << Offer{changed};
+        const Unkept changed = m_changes.unkept(profile, !isAsked || !watched->askAtQuit);
+        offers << askedAnew(changed);
+        if (!isAsked && !changed.isEmpty()) offers << Offer{changed};
     }
     if (watched && !waiting.load && m_common.settings.watchSessions.value())
         if (const auto offer = offerTo(*watched)) offers << *offer;
@@ -111,46 +112,88 @@ std::pair<QString, QStringList> RunFollower::told(const Unkept &changed) const
     return {atQuit ? "Favorites and shortcuts" : "Preferences", titles};
 }
 
+QStringList RunFollower::open() const
+{
+    QStringList names;
+    for (const Open &open : m_open)
+        names << open.offer->changed.profile.profile.name;
+    return names;
+}
+
+void RunFollower::renamed(const ProfileRef &from, const ProfileRef &to)
+{
+    for (const Open &open : m_open) {
+        StoredProfile &profile = open.offer->changed.profile;
+        profile.renamed(from, to);
+        if (open.offer->facts) open.offer->facts->profile = profile.profile.name;
+    }
+}
+
+// What somebody has changed again since an open question came up isn't asked about there any more.
+QList<RunFollower::Offer> RunFollower::askedAnew(const Unkept &now)
+{
+    QList<Offer> anew;
+    for (auto open = m_open.begin(); open != m_open.end();) {
+        const auto next = std::next(open);
+        const Unkept &earlier = open->offer->changed, rest = m_changes.notSince(earlier, now);
+        if (rest.count() != earlier.count()) {
+            if (!rest.isEmpty()) anew << Offer{rest};
+            std::list<Open> withdrawn;
+            withdrawn.splice(withdrawn.end(), m_open, open);
+        }
+        open = next;
+    }
+    return anew;
+}
+
+QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer)
+{
+    const auto open = m_open.insert(m_open.end(), Open{&offer});
+    Unkept &changed = offer.changed;
+    if (changed.profile.file.isEmpty())
+        changed = co_await m_changes.onceThere(*open->asking, changed);
+    Questions::AtQuitAnswer answer;
+    if (!changed.isEmpty()) {
+        const auto [what, titles] = told(changed);
+        Question question = offer.facts ? Questions::quitChanges(*offer.facts)
+                                        : Questions::saveChanged(what, changed.profile.profile.name,
+                                                                 titles, changed.others);
+        question.aside = true;
+        const Answer given = co_await m_common.messages.ask(*open->asking, question);
+        if (offer.facts)
+            answer = Questions::quitChangesAnswer(given, *offer.facts);
+        else if (Questions::yes(given))
+            answer.what = Questions::AtQuitAnswer::Update;
+    }
+    m_open.erase(open);
+    co_return answer;
+}
+
+void RunFollower::notReverted(const QString &profile)
+{
+    m_common.messages.notify("Not reverted to " + quoted(profile),
+                             "Something else came first. Choose " + quoted(profile) +
+                                 " to load it.");
+}
+
 // Nothing waits for the answer, and what can't be saved is asked about again.
 QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 {
-    Unkept &changed = offer.changed;
-    Subscription open = m_common.offered.tell(changed.profile.profile.name);
-    const Subscription follows =
-        m_library.renamed.subscribe([&](const ProfileRef &from, const ProfileRef &to) {
-            if (changed.profile.file != from.file) return;
-            changed.profile.file = to.file;
-            changed.profile.profile.name = to.name;
-            if (offer.facts) offer.facts->profile = to.name;
-            open = m_common.offered.tell(to.name);
-        });
-    if (changed.profile.file.isEmpty()) {
-        changed = co_await m_changes.onceThere(changed);
-        if (changed.isEmpty()) co_return;
-    }
-    const auto [what, titles] = told(changed);
+    const Unkept &changed = offer.changed;
     Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
     for (bool isKept = false; !isKept; offer.isAgreed = false) {
-        if (!offer.isAgreed) {
-            Question question = offer.facts
-                                    ? Questions::quitChanges(*offer.facts)
-                                    : Questions::saveChanged(what, changed.profile.profile.name,
-                                                             titles, changed.others);
-            question.aside = true;
-            const Answer given = co_await m_common.messages.ask(m_scope, question);
-            answer = offer.facts ? Questions::quitChangesAnswer(given, *offer.facts)
-                     : Questions::yes(given)
-                         ? Questions::AtQuitAnswer{Questions::AtQuitAnswer::Update}
-                         : Questions::AtQuitAnswer{};
-        }
+        if (!offer.isAgreed) answer = co_await answerTo(offer);
         if (answer.what != Questions::AtQuitAnswer::Update) break;
         const Saved saved = co_await m_changes.keep(changed, answer.prefs, answer.live);
         isKept = savedOrTold(m_common.messages, saved, "update");
     }
     const bool isWatched = m_current.isWatched(changed.profile.ref());
     if (answer.what == Questions::AtQuitAnswer::Revert) {
-        if (isWatched && (!changed.prefs.isEmpty() || !changed.eucon.isEmpty()))
+        if (changed.prefs.isEmpty() && changed.eucon.isEmpty()) co_return;
+        if (isWatched)
             co_await m_current.answer(PrefsAnswer::Load);
+        else
+            notReverted(changed.profile.profile.name);
         co_return;
     }
     m_changes.leave(changed); // what wasn't saved
@@ -164,21 +207,27 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 
 void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer)
 {
-    const Unkept &changed = offer.changed;
-    const QString name = quoted(changed.profile.profile.name);
-    const bool prefs = answer.prefs && (!changed.prefs.isEmpty() || !changed.eucon.isEmpty()),
-               live = answer.live && !changed.live.isEmpty();
-    if (prefs || live)
-        m_common.messages.say(
-            (prefs ? "Saved Pro Tools' preferences to " : "Saved live settings to ") + name);
+    Unkept kept = offer.changed;
+    if (!answer.live) kept.live.clear();
+    if (!answer.prefs) {
+        kept.prefs.clear();
+        kept.eucon.clear();
+    }
+    if (kept.isEmpty()) return;
+    const QString name = quoted(kept.profile.profile.name);
+    const bool prefs = kept.prefs.size() || kept.eucon.size();
+    m_common.messages.say((prefs ? "Saved Pro Tools' preferences to " : "Saved live settings to ") +
+                          name);
     if (!offer.facts && !offer.isAgreed) {
-        const auto [what, titles] = told(changed);
+        const auto [what, titles] = told(kept);
         m_common.messages.notify("Saved " + what.left(1).toLower() + what.mid(1) + " to " + name,
                                  "Changed: " + titles.join(", ") + ".");
-    } else if (prefs || live) {
-        m_common.messages.notify(
-            "Updated " + name, prefs
-                                   ? "It now has Pro Tools' current settings."
-                                   : "Saved " + counted(changed.live.size(), "live setting") + ".");
+        return;
     }
+    // Another's may be there by now, and a profile may hold more than was asked about.
+    const auto now = m_library.at(kept.profile.file);
+    const bool isCurrent = prefs && now && m_prefs.compare()->isLoaded(now->profile);
+    m_common.messages.notify("Updated " + name, isCurrent
+                                                    ? "It now has Pro Tools' current settings."
+                                                    : "Saved " + changesText(kept) + ".");
 }

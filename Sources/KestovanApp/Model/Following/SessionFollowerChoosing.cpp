@@ -5,8 +5,11 @@
 QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
 {
     const int number = ++m_choice;
+    ProfileRef chosen{.name = name.value_or(QString())};
+    const Subscription follows = m_library.follow(chosen);
     const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
     if (turn != Turn::Go || number != m_choice) co_return; // the last word counts
+    if (name) name = chosen.name;
     const Run run = m_common.proTools.now();
     const auto followed = m_now.value();
     const auto stored = m_library.storedProfile(name);
@@ -56,6 +59,8 @@ void SessionFollower::isntThere(const QString &name)
 QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, int differences)
 {
     LoadRequest load{.source = profile.ref(), .count = differences, .before = m_current.before()};
+    const auto &chosen = std::get<ProfileRef>(load.source);
+    const Subscription follows = m_loading.follow(load);
     if (meaning == Choosing::Passive || meaning == Choosing::LoadNow) {
         m_current.clearWatchedProfile();
         m_current.make(profile.ref());
@@ -80,9 +85,9 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
     // It may play by the time that somebody answers.
     const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
     if (turn != Turn::Go) co_return;
-    const auto now = m_library.at(profile.file); // others may have changed it
+    const auto now = m_library.at(chosen.file); // others may have changed it
     if (!now) {
-        isntThere(profile.profile.name);
+        isntThere(chosen.name);
         co_return;
     }
     profile = *now;

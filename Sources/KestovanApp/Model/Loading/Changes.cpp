@@ -206,7 +206,7 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     const QStringList differing = m_prefs.compare()->changedByLoad(profile.profile);
     for (const QString &label : differing) {
         if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
-        const bool isOfThisRun = m_started->file && !now.holdsSame(*m_started, label);
+        const bool isOfThisRun = this->isOfThisRun(now, label);
         if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false))) continue;
         if (isOfThisRun) found.ofThisRun << label;
         found.prefs << label;
@@ -224,20 +224,52 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
             found.eucon.clear();
     }
 
+    found.live = m_live.differing(changedLive(profile, now), profile.profile);
+    return found;
+}
+
+bool Changes::isOfThisRun(const PrefsSnapshot &now, const QString &label) const
+{
+    return m_started->file && !now.holdsSame(*m_started, label);
+}
+
+Changes::Values Changes::changedLive(const StoredProfile &profile, const PrefsSnapshot &now) const
+{
     const auto person =
         std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
-    if (person == m_account.people.end()) return found;
+    if (person == m_account.people.end()) return {};
     Values live = m_live.now().mac; // and the Options menu, unless Pro Tools crashed
     if (lastWritten() != m_account.started) live.insert(now.options);
     live.removeIf(
         [&](const One &one) { return person->given.value(one.first, one.second) == one.second; });
     Values changed = person->changed;
     changed.insert(live);
-    found.live = m_live.differing(changed, profile.profile);
-    return found;
+    return changed;
 }
 
-QCoro::Task<Unkept> Changes::onceThere(Unkept changed)
+Unkept Changes::notSince(Unkept earlier, const Unkept &now) const
+{
+    const ProfileRef its = earlier.profile.ref(), theirs = now.profile.ref();
+    const bool isSame =
+        its.file.isEmpty() ? sameIgnoringCase(its.name, theirs.name) : its.file == theirs.file;
+    if (!isSame || !now.held.prefs) return earlier;
+    const PrefsSnapshot &held = *now.held.prefs;
+    const bool isAlone = worked().size() == 1; // else somebody else may have changed them
+    earlier.prefs.removeIf([&](const QString &label) {
+        return (isAlone && isOfThisRun(held, label)) ||
+               (now.prefs.contains(label) && held.holdsSame(*earlier.held.prefs, label));
+    });
+    const Values again = changedLive(now.profile, held);
+    earlier.live.removeIf([&](const One &one) { return again.contains(one.first); });
+    earlier.eucon.removeIf([&](const EuControl::Change &change) {
+        return std::ranges::find(now.eucon, change.part, &EuControl::Change::part) !=
+               now.eucon.end();
+    });
+    earlier.isAll = false;
+    return earlier;
+}
+
+QCoro::Task<Unkept> Changes::onceThere(Scope &scope, Unkept changed)
 {
     const QString name = changed.profile.profile.name;
     auto there = m_library.storedProfile(name);
@@ -245,7 +277,7 @@ QCoro::Task<Unkept> Changes::onceThere(Unkept changed)
         m_common.messages.say(quoted(name) +
                               " isn't there now - what was changed can be saved once it is");
     while (!there) {
-        co_await m_common.mac.clock.sleep(m_scope, std::chrono::seconds(1));
+        co_await m_common.mac.clock.sleep(scope, std::chrono::seconds(1));
         there = m_library.storedProfile(name);
     }
     changed.profile = *there;
@@ -275,6 +307,8 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
         if (!profile.live) profile.live.emplace();
         profile.live->insert(changed.live);
     };
+    const Subscription follows = m_library.renamed.subscribe(
+        [&](const ProfileRef &from, const ProfileRef &to) { changed.profile.renamed(from, to); });
     const QString name = changed.profile.profile.name,
                   folder = parentFolder(latest(changed.profile).file);
     if (m_common.reachability.isOutOfReach(folder))
@@ -293,14 +327,9 @@ void Changes::leave(const Unkept &asked)
 
 void Changes::renamed(const ProfileRef &from, const ProfileRef &to)
 {
-    const auto follow = [&](StoredProfile &profile) {
-        if (profile.file != from.file) return;
-        profile.file = to.file;
-        profile.profile.name = to.name;
-    };
     for (Person &person : m_account.people)
-        follow(person.profile);
+        person.profile.renamed(from, to);
     for (Unkept &left : m_left)
-        follow(left.profile);
+        left.profile.renamed(from, to);
     store();
 }

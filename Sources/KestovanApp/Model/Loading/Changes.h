@@ -17,7 +17,8 @@ struct Unkept {
     QMap<QString, QString> live; // by id
     bool isAll = false;          // what differs: nothing was left out
 
-    bool isEmpty() const { return prefs.isEmpty() && eucon.isEmpty() && live.isEmpty(); }
+    qsizetype count() const { return prefs.size() + eucon.size() + live.size(); }
+    bool isEmpty() const { return !count(); }
 };
 
 // The one account of what people changed and no profile holds yet. What its person left so isn't
@@ -44,8 +45,10 @@ public:
     QStringList open(const StoredProfile &profile) const;
     // Once it has ended. `ofThisRun`: no other preferences.
     Unkept unkept(const StoredProfile &profile, bool ofThisRun) const;
+    // Of what an earlier run left to ask: without what is asked now, or was changed again since.
+    Unkept notSince(Unkept earlier, const Unkept &now) const;
     // Of a profile that was away all the time, once it is there.
-    QCoro::Task<Unkept> onceThere(Unkept changed);
+    QCoro::Task<Unkept> onceThere(Scope &scope, Unkept changed);
     QCoro::Task<Saved> keep(Unkept changed, bool prefs, bool live);
     void leave(const Unkept &asked);
     void asked(); // everybody: the next run is another one
@@ -91,6 +94,8 @@ private:
     Values present() const;
     StoredProfile profileOf(const QString &name) const;
     StoredProfile latest(const StoredProfile &profile) const;
+    bool isOfThisRun(const PrefsSnapshot &now, const QString &label) const;
+    Values changedLive(const StoredProfile &profile, const PrefsSnapshot &now) const;
     bool isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const;
 
     Common &m_common;

@@ -108,6 +108,12 @@ QCoro::Task<bool> Loading::isSound(LoadRequest load)
     co_return false;
 }
 
+Subscription Loading::follow(LoadRequest &load)
+{
+    auto *profile = std::get_if<ProfileRef>(&load.source);
+    return profile ? m_library.follow(*profile) : Subscription();
+}
+
 QCoro::Task<How> Loading::accept(LoadRequest load)
 {
     if (!co_await isSound(load)) co_return How::No;
@@ -129,6 +135,7 @@ QCoro::Task<How> Loading::accept(LoadRequest load)
 
 QCoro::Task<How> Loading::requestApply(LoadRequest load)
 {
+    const Subscription follows = follow(load);
     const How how = co_await accept(load);
     co_await carryOut(load, how);
     co_return how;

@@ -67,6 +67,8 @@ public:
     Waiting waiting() const;
     bool canUndo() const;
 
+    // Whoever waits with a load in mind loads its profile under the name that it has by then.
+    [[nodiscard]] Subscription follow(LoadRequest &load);
     // Readable? Undamaged? Then the question. Nothing has changed yet.
     QCoro::Task<How> accept(LoadRequest load);
     // Until it is written or waits; a restart goes on by itself.

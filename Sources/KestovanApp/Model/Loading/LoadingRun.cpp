@@ -22,7 +22,7 @@ static Alert withUndo(const LoadOutcome &outcome, const LoadReport &report)
 
 QCoro::Task<LoadOutcome> Loading::run(LoadRequest load, bool reopening)
 {
-    const Subscription turn = co_await m_file.enter(m_scope);
+    const Subscription follows = follow(load), turn = co_await m_file.enter(m_scope);
     const Subscription told = m_common.writing.tell("Loading " + loadLabel(load) + "…");
     if (isEnding()) co_await m_common.proTools.prefsWritten(m_scope);
     if (const auto *profile = std::get_if<ProfileRef>(&load.source))

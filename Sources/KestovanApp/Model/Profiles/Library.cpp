@@ -1,6 +1,7 @@
 #include "KestovanApp/Model/Profiles/Library.h"
 
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/ProfileSync.h"
 
 using namespace std::chrono_literals;
 
@@ -304,7 +305,7 @@ Library::Listed Library::listed()
     return now;
 }
 
-void Library::publish()
+void Library::publish(const QString &movedHere)
 {
     Listed now = listed();
     for (const ProfileLocation &place : now.locations)
@@ -316,20 +317,29 @@ void Library::publish()
     if (now == m_listed.value()) return;
     const Listed before = m_listed;
     m_listed = std::move(now);
-    followHeld(before);
+    followRenamed(before, movedHere);
     changed.notify();
 }
 
-// It may have got another name in the Finder while a person works on it.
-void Library::followHeld(const Listed &before)
+// Another Mac, or somebody in the Finder, may have given a profile another name.
+void Library::followRenamed(const Listed &before, const QString &movedHere)
 {
-    const std::optional<StoredProfile> held = m_held;
-    if (!held || at(held->file)) return;
-    const QString content = before.contents.value(held->file);
-    for (const StoredProfile &profile : profiles())
-        if (!content.isEmpty() && contentOf(profile.file) == content &&
-            !before.contents.contains(profile.file))
-            return moved(held->ref(), profile);
+    const Listed now = m_listed;
+    QList<std::pair<ProfileRef, StoredProfile>> renamed;
+    for (const StoredProfile &then : before.profiles) {
+        if (then.file == movedHere) continue;
+        const auto isIt = [&](const StoredProfile &one) {
+            if (one.file == then.file) return one.profile.name != then.profile.name;
+            using enum ProfileSync::Relation;
+            return !now.contents.contains(then.file) && !before.contents.contains(one.file) &&
+                   QList{Same, OtherNewer}.contains(
+                       ProfileSync::compare(then.profile, one.profile));
+        };
+        const auto it = std::ranges::find_if(now.profiles, isIt);
+        if (it != now.profiles.end()) renamed << std::pair(then.ref(), *it);
+    }
+    for (const auto &[from, to] : renamed)
+        moved(from, to);
 }
 
 void Library::watch()
@@ -374,8 +384,17 @@ void Library::moved(const ProfileRef &from, const StoredProfile &to)
     put(to);
     if (isHeld(from.file)) m_held = to;
     if (m_wanted.value() == from.file) m_wanted = to.file;
-    publish();
+    publish(from.file);
     renamed.notify(from, to.ref());
+}
+
+Subscription Library::follow(ProfileRef &profile)
+{
+    return renamed.subscribe([&profile](const ProfileRef &from, const ProfileRef &to) {
+        const bool isIt = profile.file.isEmpty() ? sameIgnoringCase(profile.name, from.name)
+                                                 : profile.file == from.file;
+        if (isIt) profile = {profile.file.isEmpty() ? QString() : to.file, to.name};
+    });
 }
 
 void Library::addLocation(const QString &folder, bool temporary)

@@ -105,6 +105,10 @@ public:
     void removeLocation(const QString &folder);
     void removeTemporary(const QString &volume); // what was listed only while it was there
 
+    // Whoever waits with a profile in mind finds it under its present name. Without a file: by
+    // name.
+    [[nodiscard]] Subscription follow(ProfileRef &profile);
+
     Event<> changed;                       // to AppModel::profilesChanged
     Event<QString> trashed;                // a file, by the person
     Event<ProfileRef, ProfileRef> renamed; // file or name, from and to; to AppModel::profileRenamed
@@ -129,8 +133,8 @@ private:
     Listed listed();
     struct Copy;
     static void compare(const std::vector<Copy> &copies, Listed &now);
-    void publish();
-    void followHeld(const Listed &before);
+    void publish(const QString &movedHere = {}); // a file that has left its place by our hand
+    void followRenamed(const Listed &before, const QString &movedHere);
     void watch();
     void read(const QString &path);
     bool isSettled();
