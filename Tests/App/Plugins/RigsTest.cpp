@@ -3,6 +3,8 @@
 #include "KestovanKit/Preferences/ProTools.h"
 #include "Studio/Samples/UniversalAudioSamples.h"
 
+#include <QSemaphore>
+
 using Call = StudioFiles::Call;
 using Move = PluginMover::Move;
 
@@ -369,6 +371,36 @@ private Q_SLOTS:
         QCOMPARE(desk.asked().size(), stayed.isEmpty() ? 1 : 2);
     }
 
+    void undoKnowsAMoveMadeWhileTheRigFolderChanges()
+    {
+        RigsDesk desk(false);
+        desk.refresh();
+        move(desk, {{peak, true}});
+        desk.studio.clock.advance(1min);
+        std::atomic<bool> reached = false;
+        QSemaphore goesOn;
+        desk.studio.files.onCall = [&](Call call, const QString &path) {
+            if (call != Call::Remove || !path.contains("Rigs.kestovan-rigs") ||
+                path.contains("/rigs/"))
+                return;
+            reached = true;
+            goesOn.acquire();
+        };
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/Studio"}};
+        desk.studio.dialogs.answers = {{0}};
+        const auto changing = desk.rigs->chooseRigFolder();
+        QTRY_VERIFY((desk.wait(1ms), reached));
+        auto moving = desk.rigs->movePlugins({{click, true}}, true);
+        QTest::qWait(200);
+        goesOn.release();
+        desk.studio.await(std::move(moving));
+        desk.settle();
+        desk.studio.files.onCall = {};
+        desk.wait(1ms);
+        desk.settle();
+        QCOMPARE(desk.rigs->now().undoWhat, "“Click II”");
+    }
+
     void whatWasToStayStaysThoughOthersLeaveMeanwhile()
     {
         RigsDesk desk;
@@ -402,6 +434,18 @@ private Q_SLOTS:
         desk.settle();
         const QString now = *desk.settings.rigFolder.value();
         QCOMPARE(desk.studio.get(now + "/Profiles/Anna.kestovan"), "anna");
+    }
+
+    void comesBackWhenOthersRemovedItWhileItRuns()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        desk.package().remove("THIS");
+        desk.rigs->reloadRigs();
+        desk.settle();
+        QVERIFY(desk.rigs->now().table->rig("THIS"));
+        desk.refresh();
+        QCOMPARE(stored(desk), *desk.rigs->now().thisRig);
     }
 
     void aReferenceThatOthersChoseOutlivesTheRigBefore()
