@@ -12,6 +12,13 @@ static QString nameBeside(const AnyThread &mac, const QString &path)
            fittingUtf8(lastComponent(path), longestFileName - 1 - ending.size()) + ending;
 }
 
+static void showInTrash(const AnyThread &mac, const QString &hidden)
+{
+    const QString visible = parentFolder(hidden) + u'/' + lastComponent(hidden).mid(1);
+    mac.files.move(hidden, visible);
+    mac.files.trash(visible);
+}
+
 void clearUp(const AnyThread &mac, const QString &folder, const QDateTime &before)
 {
     for (const QString &name : mac.files.list(folder, FileOps::Hidden::Show)) {
@@ -21,9 +28,7 @@ void clearUp(const AnyThread &mac, const QString &folder, const QDateTime &befor
         if (!name.startsWith(u'.') || !name.contains(mark) || made == 0 ||
             made >= before.toSecsSinceEpoch())
             continue;
-        const QString visible = folder + u'/' + name.mid(1);
-        mac.files.move(folder + u'/' + name, visible);
-        mac.files.trash(visible);
+        showInTrash(mac, folder + u'/' + name);
     }
 }
 
@@ -70,4 +75,30 @@ bool swapInFor(const AnyThread &mac, const QString &path, const std::optional<QB
     return withBeside(mac, path, bytes, [&](const QString &beside) {
         return mac.files.replaceExactly(path, before, beside);
     });
+}
+
+bool removeIf(const AnyThread &mac, const QString &path,
+              const std::function<bool(const QString &aside)> &mayGo)
+{
+    const QString aside = nameBeside(mac, path);
+    const auto putBack = [&] {
+        try {
+            mac.files.move(aside, path);
+        } catch (const FileError &error) {
+            if (error.kind != FileError::Kind::Exists) throw;
+            showInTrash(mac, aside); // others have saved a new one in its place
+        }
+    };
+    mac.files.move(path, aside);
+    try {
+        if (mayGo(aside)) {
+            mac.files.remove(aside);
+            return true;
+        }
+    } catch (const FileError &) {
+        putBack();
+        throw;
+    }
+    putBack();
+    return false;
 }

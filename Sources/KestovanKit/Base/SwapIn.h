@@ -12,6 +12,11 @@ void swapIn(const AnyThread &mac, const QString &path, const QByteArray &bytes);
 bool swapInFor(const AnyThread &mac, const QString &path, const std::optional<QByteArray> &before,
                const QByteArray &bytes);
 
+// Removes a file, or a folder with all it holds, for good: if `mayGo` says so of it once nobody can
+// save into it any more. False: it stays. Throws FileError, with it where it was.
+bool removeIf(const AnyThread &mac, const QString &path,
+              const std::function<bool(const QString &aside)> &mayGo);
+
 // What programs that ended in the middle of it left in the folder before that time may be
 // somebody's work: it goes to the Trash, where it can be seen.
 void clearUp(const AnyThread &mac, const QString &folder, const QDateTime &before);

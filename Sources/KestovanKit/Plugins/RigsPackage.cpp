@@ -91,7 +91,8 @@ RigsPackage::Settings RigsPackage::settings() const
     }
 }
 
-void RigsPackage::setReference(const SafeWriter &writer, const std::optional<QString> &rig)
+void RigsPackage::setReference(const SafeWriter &writer, const std::optional<QString> &rig,
+                               const std::optional<QString> &insteadOf)
 {
     const QString path = m_path + "/settings.json";
     SafeWriter::merging([&] {
@@ -102,6 +103,7 @@ void RigsPackage::setReference(const SafeWriter &writer, const std::optional<QSt
         } catch (const JsonError &) {
             // Damaged: its backup has all that it held.
         }
+        if (insteadOf && now.value("referenceRig") != *insteadOf) return;
         now.remove("referenceRig");
         if (rig) now.insert("referenceRig", *rig);
         writer.replace(

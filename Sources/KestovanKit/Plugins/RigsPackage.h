@@ -53,7 +53,9 @@ public:
     // Mac's.
     bool write(const RigInventory &rig, bool force = false);
     // What else stands in the shared settings stays, and so does what others save meanwhile.
-    void setReference(const SafeWriter &writer, const std::optional<QString> &rig);
+    // `insteadOf`: only if that is the reference still.
+    void setReference(const SafeWriter &writer, const std::optional<QString> &rig,
+                      const std::optional<QString> &insteadOf = {});
     // Its log of moves stays.
     void remove(const QString &rig);
 

@@ -97,6 +97,24 @@ private Q_SLOTS:
         QCOMPARE(S6History::together(before, after.original, after), after.original);
     }
 
+    // The S6 uses only one.
+    void ofTwoMapsForOneTargetMineStands()
+    {
+        S6Session before = session({}), after = before;
+        const KnobMap map = before.original.knobMaps.first();
+        const auto another = [&](const QByteArray &uid) {
+            return *KnobMap::parse(QByteArray(map.xml).replace(map.uid->toUtf8(), uid));
+        };
+        const KnobMap own = another("MINE");
+        after.original.knobMaps = {another("THEIRS")};
+        for (const auto &then : {QList<KnobMap>(), QList{map}}) {
+            before.original.knobMaps = then;
+            Surface mine = before.original;
+            mine.knobMaps = {own};
+            QCOMPARE(S6History::together(before, mine, after).knobMaps, QList{own});
+        }
+    }
+
     void aMapRemovedHereStaysAway()
     {
         S6Session before = session({});

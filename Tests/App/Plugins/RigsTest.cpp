@@ -3,6 +3,8 @@
 #include "KestovanKit/Preferences/ProTools.h"
 #include "Studio/Samples/UniversalAudioSamples.h"
 
+#include <QSemaphore>
+
 using Call = StudioFiles::Call;
 using Move = PluginMover::Move;
 
@@ -280,6 +282,185 @@ private Q_SLOTS:
             QVERIFY(!desk.studio.files.exists(desk.package().path()));
         QCOMPARE(desk.studio.files.exists(othersMoves), moves);
         QCOMPARE(desk.asked().contains("Some files stayed in the old folder"), clash);
+    }
+
+    // Each at the first such call for the file: "Anna" and "Ben" move, or are copied.
+    void losesNothingThatOthersSaveWhileTheRigFolderChanges_data()
+    {
+        QTest::addColumn<Call>("call");
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<QString>("others"); // do that in the old folder: "Name=contents"
+        QTest::addColumn<QString>("there");  // afterwards
+        QTest::addColumn<QString>("stayed");
+        QTest::newRow("another is added") << Call::Copy << "Ben"
+                                          << "Cleo=cleo"
+                                          << "Anna=anna Ben=ben Cleo=cleo"
+                                          << "";
+        QTest::newRow("one is saved") << Call::Copy << "Ben"
+                                      << "Anna=newer"
+                                      << "Anna=newer Ben=ben"
+                                      << "";
+        QTest::newRow("saved at the last moment") << Call::Remove << "Anna"
+                                                  << "Anna=newer"
+                                                  << "Anna=newer Ben=ben"
+                                                  << "";
+        QTest::newRow("trashed before") << Call::Copy << "Anna"
+                                        << "Anna="
+                                        << "Ben=ben"
+                                        << "";
+        QTest::newRow("trashed after") << Call::Copy << "Ben"
+                                       << "Anna="
+                                       << "Ben=ben"
+                                       << "";
+        QTest::newRow("renamed") << Call::Copy << "Ben"
+                                 << "Anna= Eva=anna"
+                                 << "Ben=ben Eva=anna"
+                                 << "";
+        QTest::newRow("a removed rig comes back") << Call::Copy << "Ben"
+                                                  << "Rig"
+                                                  << "Anna=anna Ben=ben"
+                                                  << "Anna=anna Ben=ben";
+    }
+    void losesNothingThatOthersSaveWhileTheRigFolderChanges()
+    {
+        QFETCH(Call, call);
+        QFETCH(QString, file);
+        QFETCH(QString, others);
+        QFETCH(QString, there);
+        QFETCH(QString, stayed);
+        RigsDesk desk(false);
+        const QString to = "/Volumes/SERVER/Rigs", rig = desk.package().rigPath("OTHER");
+        desk.studio.workspace.mount("SERVER");
+        desk.refresh();
+        const auto pathOf = [](const QString &folder, const QString &name) {
+            return folder + "/Profiles/" + name + ".kestovan";
+        };
+        const auto held = [&](const QString &folder) {
+            QStringList all;
+            for (const QString &name : desk.studio.files.list(folder + "/Profiles"))
+                all << withoutExtension(name) + '=' + desk.studio.get(folder + "/Profiles/" + name);
+            return all.join(' ');
+        };
+        desk.studio.put(pathOf(desk.folder, "Anna"), "anna");
+        desk.studio.put(pathOf(desk.folder, "Ben"), "ben");
+        const auto work = [&] {
+            if (others == "Rig") return desk.studio.put(rig, "{}");
+            for (const QString &one : others.split(' ')) {
+                const QString path = pathOf(desk.folder, one.section('=', 0, 0));
+                if (one.endsWith('='))
+                    QFile::remove(desk.studio.files.real(path));
+                else
+                    desk.studio.put(path, one.section('=', 1).toUtf8());
+            }
+        };
+        std::atomic<bool> done = false;
+        desk.studio.files.onCall = [&](Call now, const QString &path) {
+            if (now == call && path.startsWith(desk.folder) && path.contains(file) &&
+                !done.exchange(true))
+                work();
+        };
+        desk.studio.dialogs.openAnswers = {{to}};
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->chooseRigFolder());
+        desk.settle();
+        QVERIFY(done);
+        desk.studio.files.onCall = {};
+        QCOMPARE(held(to), there);
+        QCOMPARE(held(desk.folder), stayed);
+        QCOMPARE(desk.studio.files.exists(rig), others == "Rig");
+        QCOMPARE(desk.asked().size(), stayed.isEmpty() ? 1 : 2);
+    }
+
+    void undoKnowsAMoveMadeWhileTheRigFolderChanges()
+    {
+        RigsDesk desk(false);
+        desk.refresh();
+        move(desk, {{peak, true}});
+        desk.studio.clock.advance(1min);
+        std::atomic<bool> reached = false;
+        QSemaphore goesOn;
+        desk.studio.files.onCall = [&](Call call, const QString &path) {
+            if (call != Call::Remove || !path.contains("Rigs.kestovan-rigs") ||
+                path.contains("/rigs/"))
+                return;
+            reached = true;
+            goesOn.acquire();
+        };
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/Studio"}};
+        desk.studio.dialogs.answers = {{0}};
+        const auto changing = desk.rigs->chooseRigFolder();
+        QTRY_VERIFY((desk.wait(1ms), reached));
+        auto moving = desk.rigs->movePlugins({{click, true}}, true);
+        QTest::qWait(200);
+        goesOn.release();
+        desk.studio.await(std::move(moving));
+        desk.settle();
+        desk.studio.files.onCall = {};
+        desk.wait(1ms);
+        desk.settle();
+        QCOMPARE(desk.rigs->now().undoWhat, "“Click II”");
+    }
+
+    void whatWasToStayStaysThoughOthersLeaveMeanwhile()
+    {
+        RigsDesk desk;
+        const QString anna = desk.folder + "/Profiles/Anna.kestovan";
+        desk.studio.put(anna, "anna");
+        desk.refresh();
+        desk.studio.dialogs.meanwhile = [&] {
+            for (const QString &name : desk.studio.files.list(desk.package().rigsFolder()))
+                if (name != "THIS.json")
+                    desk.studio.files.remove(desk.package().rigsFolder() + '/' + name);
+        };
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/Studio"}};
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->chooseRigFolder());
+        desk.settle();
+        QCOMPARE(desk.asked(), QStringList{"Copy this rig's files to “~/Studio”?"});
+        QCOMPARE(desk.studio.get(anna), "anna");
+    }
+
+    // From the settings and from the rigs' own window.
+    void twoChangesOfTheRigFolderFollowEachOther()
+    {
+        RigsDesk desk(false);
+        desk.studio.put(desk.folder + "/Profiles/Anna.kestovan", "anna");
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/One"}, {"/Users/anna/Two"}};
+        desk.studio.dialogs.answers = {{0}, {0}};
+        desk.studio.dialogs.hesitates = true;
+        const auto first = desk.rigs->chooseRigFolder(), second = desk.rigs->chooseRigFolder();
+        desk.settle();
+        desk.studio.dialogs.decide();
+        desk.settle();
+        const QString now = *desk.settings.rigFolder.value();
+        QCOMPARE(desk.studio.get(now + "/Profiles/Anna.kestovan"), "anna");
+    }
+
+    void comesBackWhenOthersRemovedItWhileItRuns()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        desk.package().remove("THIS");
+        desk.rigs->reloadRigs();
+        desk.settle();
+        QVERIFY(desk.rigs->now().table->rig("THIS"));
+        desk.refresh();
+        QCOMPARE(stored(desk), *desk.rigs->now().thisRig);
+    }
+
+    void aReferenceThatOthersChoseOutlivesTheRigBefore()
+    {
+        RigsDesk desk;
+        desk.refresh();
+        const auto rigs = desk.rigs->now().table->rigs();
+        const QString old = rigs.last().id, chosen = rigs.first().id;
+        desk.rigs->setReferenceRig(old);
+        desk.settle();
+        desk.studio.dialogs.meanwhile = [&] { desk.package().setReference(desk.writer, chosen); };
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->removeRig(old));
+        desk.settle();
+        QCOMPARE(desk.package().settings().referenceRig, chosen);
     }
 
     void keepsTheRigFolderWhenTheNewOneCantBeWritten()

@@ -49,6 +49,24 @@ private Q_SLOTS:
         }
     }
 
+    void aMoveToAnotherDriveLosesNoSaveOfTheLastMoment()
+    {
+        LibraryDesk desk;
+        desk.studio.workspace.mount("STAGE");
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.refresh();
+        desk.signedIn.made("Anna");
+        const QByteArray newer = encode(desk.named("Anna", 2));
+        desk.studio.files.onCall = [&](StudioFiles::Call call, const QString &path) {
+            if (call == StudioFiles::Call::Remove && path.contains("Anna") &&
+                path.startsWith(desk.rig))
+                desk.studio.put(file, newer);
+        };
+        desk.studio.await(desk.library.move(desk.stored("Anna"), "/Volumes/STAGE/Mine"));
+        desk.studio.files.onCall = {};
+        QCOMPARE(desk.studio.get(file), newer);
+    }
+
     void theProgramMakesOneProfileOfAName()
     {
         LibraryDesk desk;

@@ -81,7 +81,10 @@ void S6EditorModel::open(SessionPointer session)
     const S6::Surface both = S6History::together(*before.session, before.surface, *session);
     if (both == session->original) return; // all of it is in the file already
     edit(m_document, [&](Document &now) { now.undo << Step{both}; });
-    say(session->name() + " was read afresh. Undo brings your changes back.");
+    const bool othersEdited = session->original != before.session->original;
+    say(session->name() + " was read afresh. Undo brings your changes back." +
+        (othersEdited ? " Where others changed the same, yours then stand, and Redo brings theirs."
+                      : ""));
 }
 
 void S6EditorModel::cannotOpen(const QString &path, const QString &why)

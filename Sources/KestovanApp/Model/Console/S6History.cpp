@@ -18,7 +18,8 @@ int likenessInFiles(const Layout &one, const Layout &other)
 
 int likenessOfMaps(const KnobMap &one, const KnobMap &other)
 {
-    return one.id() == other.id() ? 1 + (one == other) : 0;
+    if (one.id() == other.id()) return 2 + (one == other);
+    return one.sameTarget(other); // it was replaced
 }
 
 // Mine where I changed it, else theirs.
@@ -90,6 +91,11 @@ Surface together(const S6Session &before, const Surface &mine, const S6Session &
             layout.pos = S6::freeNumber(all.layouts).value_or(layout.pos);
     all.knobMaps = merged(mine.knobMaps, then.knobMaps, theirs.knobMaps, likenessOfMaps,
                           likenessOfMaps, latest<KnobMap>);
+    for (const KnobMap &own : mine.knobMaps) // both sides may have added one for a target
+        if (std::ranges::none_of(then.knobMaps, std::bind_front(&KnobMap::sameTarget, &own)))
+            all.knobMaps.removeIf([&](const KnobMap &other) {
+                return own.sameTarget(other) && !mine.knobMaps.contains(other);
+            });
     for (const int fader : mine.locks.keys() + theirs.locks.keys()) {
         const auto lock =
             latest(mine.locks.value(fader), then.locks.value(fader), theirs.locks.value(fader));

@@ -8,7 +8,8 @@ namespace S6History {
 
 // The file now holds `written`.
 S6::Surface afterSaving(S6::Surface surface, const S6::Surface &written);
-// `mine` was made of what the file held before; others have written it since. What both did.
+// `mine` was made of what the file held before; others have written it since. What both did;
+// where only one can stand, mine.
 S6::Surface together(const S6Session &before, const S6::Surface &mine, const S6Session &after);
 
 // Where the layout at `index` is after one more step of editing; nothing when it is gone.

@@ -6,6 +6,8 @@
 #include "KestovanKit/Plugins/RigsPackage.h"
 #include "KestovanKit/Profiles/Profile.h"
 
+#include <map>
+
 namespace {
 
 QStringList profileFiles(const AnyThread &mac, const QString &folder)
@@ -15,49 +17,107 @@ QStringList profileFiles(const AnyThread &mac, const QString &folder)
     return files;
 }
 
+// Takes files along while others may still save, rename or trash them.
 class Carrier {
 public:
-    explicit Carrier(FileOps &files) : m_files(files) {}
+    Carrier(const AnyThread &mac, const SafeWriter &writer) : m_mac(mac), m_writer(writer) {}
 
+    // Does nothing for one that hasn't changed since the last time.
     void carry(const QString &from, const QString &to)
     {
-        const QString name = lastComponent(from);
+        const auto now = m_mac.files.info(from);
+        File &file = m_all[from];
+        if (!now || file.seen == now) return;
+        takeBack(file);
+        file = {.to = to, .seen = now};
+        m_isNews = true;
         try {
-            if (!m_files.exists(to)) {
-                m_files.copy(from, to);
-            } else if (!isSameFile(m_files, from, to)) {
-                left.already << name;
-                return;
+            if (!m_mac.files.exists(to)) {
+                m_mac.files.copy(from, to);
+                file.made = m_mac.files.info(to);
             }
-            m_copied.append({from, to});
-            if (Profile::isProfileFile(from)) left.taken.append({from, to});
+            file.isThere = file.made || isSameFile(m_mac.files, from, to);
         } catch (const Failure &failure) {
-            left.failed << name + " - " + failure.text();
+            file.failure = failure.text();
         }
     }
-    void removeOriginals()
+    // Whether anything was carried, or removed by others, since the last time.
+    bool hadNews()
     {
-        for (const auto &[from, to] : m_copied) {
+        for (auto file = m_all.begin(); file != m_all.end();) {
+            const bool wasRemoved = !file->second.isMoved && isGone(file->first);
+            if (wasRemoved) takeBack(file->second);
+            file = wasRemoved ? m_all.erase(file) : std::next(file);
+        }
+        return std::exchange(m_isNews, false);
+    }
+    // False when none was left to remove. What others have just saved is to be carried once more.
+    bool removeOriginals()
+    {
+        bool any = false;
+        for (auto &[from, file] : m_all) {
+            if (!file.isThere || file.isMoved || !file.failure.isEmpty()) continue;
+            any = true;
             try {
-                removeCopied(m_files, from, to);
+                file.isMoved = removeCopied(m_mac, from, file.to);
+                if (file.isMoved) continue;
+                if (Profile::isProfileFile(from))
+                    file.seen.reset();
+                else
+                    file.failure = "It has changed meanwhile.";
             } catch (const Failure &failure) {
-                left.failed << lastComponent(from) + " - " + failure.text();
+                if (!isGone(from)) file.failure = failure.text();
             }
         }
+        return any;
     }
-
-    RigFolder::Left left;
+    RigFolder::Left left() const
+    {
+        RigFolder::Left left;
+        for (const auto &[from, file] : m_all) {
+            const QString name = lastComponent(from);
+            if (!file.failure.isEmpty())
+                left.failed << name + " - " + file.failure;
+            else if (!file.isThere)
+                left.already << name;
+            if (file.isThere && Profile::isProfileFile(from)) left.taken.append({from, file.to});
+        }
+        return left;
+    }
 
 private:
-    FileOps &m_files;
-    QList<std::pair<QString, QString>> m_copied;
+    struct File {
+        QString to;
+        std::optional<FileInfo> seen = {}, made = {}; // the original then, and its copy
+        bool isThere = false, isMoved = false;
+        QString failure = {};
+    };
+    bool isGone(const QString &from) const // itself, not its drive
+    {
+        return !m_mac.files.exists(from) && m_mac.files.exists(parentFolder(from));
+    }
+    // Others may have changed the copy, too: then it is theirs.
+    void takeBack(const File &file)
+    {
+        try {
+            if (file.made && m_mac.files.info(file.to) == file.made)
+                m_writer.putAside(file.to, "others changed the original");
+        } catch (const Failure &) {
+            // It stays: one copy too many does no harm.
+        }
+    }
+
+    const AnyThread m_mac;
+    const SafeWriter m_writer;
+    std::map<QString, File> m_all; // by the original
+    bool m_isNews = false;
 };
 
 // What a rig needs of its own in a folder that has other rigs' files: its list and its moves.
-void copyOwn(const AnyThread &mac, const RigsPackage &from, const RigsPackage &to,
-             const QString &rig, RigFolder::Left &left)
+void copyOwn(const AnyThread &mac, const SafeWriter &writer, const RigsPackage &from,
+             const RigsPackage &to, const QString &rig, QStringList &failed)
 {
-    Carrier carrier(mac.files);
+    Carrier carrier(mac, writer);
     for (const auto &[old, now] : {std::pair{from.rigPath(rig), to.rigPath(rig)},
                                    {from.movesPath(rig), to.movesPath(rig)}}) {
         if (!mac.files.exists(old) || mac.files.exists(now)) continue;
@@ -65,10 +125,10 @@ void copyOwn(const AnyThread &mac, const RigsPackage &from, const RigsPackage &t
             mac.files.makePath(parentFolder(now));
             carrier.carry(old, now);
         } catch (const FileError &error) {
-            left.failed << lastComponent(old) + " - " + error.text();
+            failed << lastComponent(old) + " - " + error.text();
         }
     }
-    left.failed << carrier.left.failed;
+    failed << carrier.left().failed;
 }
 
 } // namespace
@@ -101,26 +161,48 @@ QString RigFolder::Left::text() const
     if (std::ranges::any_of(already, Profile::isProfileFile))
         parts << "The profile in the new folder is used from now on, even if the one left behind "
                  "is newer: Import Profile… finds that one again.";
+    if (othersCame)
+        parts << "Other rigs use the old folder by now, so everything there stays. The new folder "
+                 "has copies.";
     if (!failed.isEmpty()) parts << "Couldn't be moved:\n" + failed.join('\n');
     return parts.join("\n\n");
 }
 
-RigFolder::Left RigFolder::carryOver(const AnyThread &mac, const QString &from, const QString &to,
-                                     const QString &thisRig)
+RigFolder::Left RigFolder::carryOver(const AnyThread &mac, const SafeWriter &writer,
+                                     const QString &from, const QString &to, const QString &thisRig,
+                                     Originals originals)
 {
-    const Contents now = contents(mac, from, thisRig);
+    const auto isShared = [&] { return contents(mac, from, thisRig).shared; };
+    const bool stays = originals == Originals::Stay || isShared();
     mac.files.makePath(to + "/Profiles");
-    Carrier carrier(mac.files);
-    for (const QString &name : profileFiles(mac, from))
-        carrier.carry(from + "/Profiles/" + name, to + "/Profiles/" + name);
+    Carrier carrier(mac, writer);
+    const auto copyProfiles = [&] {
+        do
+            for (const QString &name : profileFiles(mac, from))
+                carrier.carry(from + "/Profiles/" + name, to + "/Profiles/" + name);
+        while (carrier.hadNews());
+    };
+    copyProfiles();
 
     const RigsPackage old = RigsPackage::in(mac, from), fresh = RigsPackage::in(mac, to);
-    const bool merges = now.shared || mac.files.exists(fresh.path());
-    if (now.hasRigs && merges) copyOwn(mac, old, fresh, thisRig, carrier.left);
-    if (now.hasRigs && !now.shared) carrier.carry(old.path(), fresh.path());
+    QStringList failed;
+    if (mac.files.exists(old.path())) {
+        if (stays || mac.files.exists(fresh.path()))
+            copyOwn(mac, writer, old, fresh, thisRig, failed);
+        if (!stays) carrier.carry(old.path(), fresh.path());
+    }
     if (!mac.files.exists(to))
         throw FileError(FileError::Kind::NotFound,
                         "“" + to + "” is gone, so the rig folder stays as it was.");
-    if (!now.shared) carrier.removeOriginals();
-    return carrier.left;
+    const bool moves = !stays && !isShared();
+    try {
+        while (moves && carrier.removeOriginals())
+            copyProfiles();
+    } catch (const FileError &error) { // the others are in the new folder by now
+        failed << "Profiles - " + error.text();
+    }
+    Left left = carrier.left();
+    left.failed << failed;
+    left.othersCame = !moves && originals == Originals::Move;
+    return left;
 }

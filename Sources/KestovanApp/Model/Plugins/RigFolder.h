@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Mac/AnyThread.h"
+#include "KestovanKit/Base/SafeWriter.h"
 
 // What goes along when this rig's files get another folder. Away from the main thread: both
 // folders may lie on servers.
@@ -22,13 +22,14 @@ struct Left {
     QStringList already;                      // names that the new folder has, too
     QStringList failed;                       // "name - reason"
     QList<std::pair<QString, QString>> taken; // profiles: from, to
-    bool isEmpty() const { return already.isEmpty() && failed.isEmpty(); }
+    bool othersCame = false;                  // what was to be moved was copied, for other rigs
     QString text() const;
 };
-// Moves this rig's files or, from a folder that others share, copies them. Nothing is ever
-// overwritten. Throws FileError, with the old folder as it was, when the new one can't be written
-// or its drive goes meanwhile.
-Left carryOver(const AnyThread &mac, const QString &from, const QString &to,
-               const QString &thisRig);
+// Moves this rig's files or, from a folder that others share, copies them, with all that others do
+// there meanwhile. Nothing is ever overwritten. Throws FileError, with the old folder as it was,
+// when the new one can't be written or its drive goes meanwhile.
+enum class Originals { Move, Stay };
+Left carryOver(const AnyThread &mac, const SafeWriter &writer, const QString &from,
+               const QString &to, const QString &thisRig, Originals originals);
 
 } // namespace RigFolder

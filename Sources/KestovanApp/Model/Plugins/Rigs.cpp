@@ -1,6 +1,5 @@
 #include "KestovanApp/Model/Plugins/Rigs.h"
 
-#include "KestovanApp/Model/Base/Running.h"
 #include "KestovanApp/Model/Plugins/RigTexts.h"
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Large.h"
@@ -115,10 +114,13 @@ QCoro::Task<> Rigs::refresh()
         now.reading = false;
         if (rig) now.thisRig = rig;
     });
-    if (rig) co_await tabulate(); // the server may take long
-    // One that was asked for meanwhile knows better what to write, and where.
-    if (rig && !m_refreshing.isWanted() && !m_changingFolder) {
-        const Running writing(m_writing);
+    Subscription turn;
+    if (rig) {
+        co_await tabulate(); // the server may take long
+        turn = co_await m_writing.enter(m_scope);
+    }
+    // One that was asked for meanwhile knows better what to write.
+    if (rig && !m_refreshing.isWanted()) {
         force |= std::exchange(m_unwritten, {}).value_or(false);
         try {
             co_await m_common.reachability.on(
@@ -134,6 +136,7 @@ QCoro::Task<> Rigs::refresh()
     } else if (rig && m_refreshing.isWanted()) {
         m_force |= force;
     }
+    turn.reset();
     setProblem(m_refreshProblem, problem);
     reloadRigs();
 }
@@ -213,12 +216,15 @@ void Rigs::setReferenceRig(const std::optional<QString> &id)
     m_common.messages.start(m_scope, settingReference(id), "Couldn't set the reference rig");
 }
 
-QCoro::Task<> Rigs::settingReference(std::optional<QString> id)
+QCoro::Task<> Rigs::settingReference(std::optional<QString> id, std::optional<QString> insteadOf)
 {
-    co_await m_common.reachability.write(m_scope, folder(),
-                                         [package = package(), writer = m_common.writer,
-                                          id]() mutable { package.setReference(writer, id); });
-    change(m_now, [&](RigsState &now) { now.reference = id; });
+    const Subscription turn = co_await m_writing.enter(m_scope);
+    co_await m_common.reachability.write(
+        m_scope, folder(),
+        [package = package(), writer = m_common.writer, id, insteadOf]() mutable {
+            package.setReference(writer, id, insteadOf);
+        });
+    if (!insteadOf) change(m_now, [&](RigsState &now) { now.reference = id; });
     reloadRigs();
 }
 
@@ -235,10 +241,7 @@ QCoro::Task<> Rigs::removeRig(QString id)
         m_common.messages.showError("Couldn't remove “" + name + "”", failure.text());
         co_return;
     }
-    if (now().reference == id)
-        setReferenceRig({});
-    else
-        reloadRigs();
+    m_common.messages.start(m_scope, settingReference({}, id), "Couldn't set the reference rig");
 }
 
 void Rigs::copyRigReport()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Base/Gate.h"
 #include "KestovanApp/Model/Base/OnceMore.h"
 #include "KestovanApp/Model/Plugins/RigReading.h"
 #include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
@@ -68,7 +69,8 @@ private:
     QCoro::Task<> refresh();
     QCoro::Task<> reload();
     QCoro::Task<> tabulate();
-    QCoro::Task<> settingReference(std::optional<QString> id);
+    QCoro::Task<> settingReference(std::optional<QString> id,
+                                   std::optional<QString> insteadOf = {});
 
     bool refusedWhileOpen();
     QCoro::Task<bool> noted(PluginMover::Batch batch);
@@ -89,8 +91,8 @@ private:
     OnceMore m_refreshing{[this] { return refresh(); }}, m_reloading{[this] { return reload(); }};
     bool m_force = false;                      // the next refresh
     bool m_undoing = false;                    // a move: the log is read before it is asked
-    bool m_writing = false;                    // this rig's file
-    bool m_changingFolder = false;             // nothing is written into the old one any more
+    bool m_choosingFolder = false;
+    Gate m_writing{m_common.mac.clock};        // into the rig folder, or all of it to another one
     QString m_refreshProblem, m_reloadProblem; // of the last time
     std::optional<bool> m_unwritten; // whether by force, for when the folder answers again
     RigReading::InFolder m_inFolder; // as last read

@@ -74,12 +74,15 @@ QCoro::Task<> Rigs::movePlugins(QList<PluginMover::Move> moves, bool asked)
 QCoro::Task<bool> Rigs::noted(PluginMover::Batch batch)
 {
     if (batch.moves.isEmpty()) co_return true;
+    constexpr std::chrono::seconds patience(5);
+    const Subscription turn = co_await m_writing.enter(m_scope, patience);
+    if (!turn) co_return false;
     const QString log = package().movesPath(m_common.settings.rigID());
     try {
         co_await m_common.reachability.on(
             m_scope, folder(),
             [mac = AnyThread(m_common.mac), batch, log] { PluginMover(mac).note(batch, log); },
-            std::chrono::seconds(5));
+            patience);
         co_return true;
     } catch (const Failure &) {
         co_return false;
@@ -122,6 +125,8 @@ QCoro::Task<> Rigs::undoLastPluginMove()
 
 QCoro::Task<> Rigs::chooseRigFolder()
 {
+    if (m_choosingFolder) co_return;
+    const Running choosing(m_choosingFolder);
     Mac &mac = m_common.mac;
     mac.application.activate();
     const QStringList chosen = co_await mac.dialogs.open(
@@ -152,7 +157,6 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
     RigFolder::Contents held;
     QString left;
     QList<std::pair<QString, QString>> taken;
-    const auto listed = m_library.profiles();
     try {
         held = co_await m_common.reachability.on(m_scope, from, [mac = AnyThread(mac), from, rig] {
             return RigFolder::contents(mac, from, rig);
@@ -160,23 +164,27 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
     } catch (const Failure &failure) {
         left = "Nothing could be taken along: " + failure.text();
     }
+    Subscription turn;
+    QList<StoredProfile> listed;
     if (!held.isEmpty()) {
         const Answer answer = co_await m_common.messages.ask(
             m_scope, RigTexts::askFolderChange(
                          {shortPath(from, home), shortPath(to, home), held.profiles, held.shared},
                          AppName(mac).display()));
         if (answer.button != 0) co_return;
-        const Running changing(m_changingFolder);
-        while (m_writing)
-            co_await mac.clock.sleep(m_scope, std::chrono::milliseconds(100));
+        turn = co_await m_writing.enter(m_scope);
+        listed = m_library.profiles();
         const auto stayed = co_await m_common.reachability.atLength(
-            m_scope, to, [mac = AnyThread(mac), from, to, rig] {
-                return RigFolder::carryOver(mac, from, to, rig);
+            m_scope, to,
+            [mac = AnyThread(mac), writer = m_common.writer, from, to, rig,
+             originals = held.shared ? RigFolder::Originals::Stay : RigFolder::Originals::Move] {
+                return RigFolder::carryOver(mac, writer, from, to, rig, originals);
             });
         left = stayed.text();
         taken = stayed.taken;
     }
     m_common.settings.rigFolder.set(to);
+    turn.reset();
     m_inFolder = {};
     change(m_now, [&](RigsState &now) { now.folder = to; });
     if (!left.isEmpty()) m_common.messages.showError("Some files stayed in the old folder", left);

@@ -53,7 +53,7 @@ void EarlierProfiles::moveOld(const AnyThread &mac, const SafeWriter &writer,
         if (!name.endsWith(".json")) continue;
         try {
             mac.files.makePath(rigFolder);
-            moveFile(mac.files, old + u'/' + name, rigFolder + u'/' + name);
+            moveFile(mac, old + u'/' + name, rigFolder + u'/' + name);
             [[maybe_unused]] const bool backupsFollow =
                 writer.moved(old + u'/' + name, rigFolder + u'/' + name);
         } catch (const FileError &) {

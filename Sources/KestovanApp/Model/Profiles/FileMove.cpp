@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/Profiles/FileMove.h"
 
+#include "KestovanKit/Base/SwapIn.h"
 #include "KestovanKit/Base/TextRules.h"
 
 bool isSameFile(const FileOps &files, const QString &a, const QString &b)
@@ -13,22 +14,22 @@ bool isSameFile(const FileOps &files, const QString &a, const QString &b)
            });
 }
 
-void removeCopied(FileOps &files, const QString &from, const QString &to)
+bool removeCopied(const AnyThread &mac, const QString &from, const QString &to)
 {
-    if (!isSameFile(files, from, to))
-        throw FileError(FileError::Kind::Other,
-                        "“" + lastComponent(to) + "” did not read back as written.");
-    files.remove(from);
+    return removeIf(mac, from,
+                    [&](const QString &aside) { return isSameFile(mac.files, aside, to); });
 }
 
-static void moveToOtherDrive(FileOps &files, const QString &from, const QString &to)
+static void moveToOtherDrive(const AnyThread &mac, const QString &from, const QString &to)
 {
-    files.copy(from, to);
+    mac.files.copy(from, to);
     try {
-        removeCopied(files, from, to);
+        if (!removeCopied(mac, from, to))
+            throw FileError(FileError::Kind::Other,
+                            "“" + lastComponent(to) + "” did not read back as written.");
     } catch (const FileError &) {
         try {
-            files.remove(to);
+            mac.files.remove(to);
         } catch (const FileError &) {
             // One copy too many does no harm; the first failure is the one to tell.
         }
@@ -36,12 +37,12 @@ static void moveToOtherDrive(FileOps &files, const QString &from, const QString 
     }
 }
 
-void moveFile(FileOps &files, const QString &from, const QString &to)
+void moveFile(const AnyThread &mac, const QString &from, const QString &to)
 {
     try {
-        files.move(from, to);
+        mac.files.move(from, to);
     } catch (const FileError &error) {
         if (error.kind != FileError::Kind::OtherVolume) throw;
-        moveToOtherDrive(files, from, to);
+        moveToOtherDrive(mac, from, to);
     }
 }

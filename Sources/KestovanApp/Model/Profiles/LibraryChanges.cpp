@@ -20,23 +20,22 @@ static QString savingText(const QString &file)
     return "Saving “" + withoutExtension(lastComponent(file)) + "”…";
 }
 
-static Library::Relocated relocated(FileOps &files, const SafeWriter &writer,
+static Library::Relocated relocated(const AnyThread &mac, const SafeWriter &writer,
                                     const StoredProfile &profile, const QString &to)
 {
-    moveFile(files, profile.file, to);
+    moveFile(mac, profile.file, to);
     return {{to, profile.profile}, writer.moved(profile.file, to)};
 }
 
 // A new name renames the file, too. One that can't have it keeps its own.
-static Library::Relocated namedAnew(FileOps &files, const SafeWriter &writer,
-                                    const StoredProfile &asRead, const Profile &now,
-                                    const QTimeZone &zone)
+static Library::Relocated namedAnew(const AnyThread &mac, const SafeWriter &writer,
+                                    const StoredProfile &asRead, const Profile &now)
 {
     const StoredProfile stored{asRead.file, now};
-    const QString file = parentFolder(asRead.file) + u'/' + profileFileName(now, zone);
+    const QString file = parentFolder(asRead.file) + u'/' + profileFileName(now, mac.clock.zone());
     if (now.name == asRead.profile.name || file == asRead.file) return {stored};
     try {
-        return relocated(files, writer, stored, file);
+        return relocated(mac, writer, stored, file);
     } catch (const FileError &) {
         return {stored};
     }
@@ -112,13 +111,11 @@ QCoro::Task<Saved> Library::save(StoredProfile profile, std::function<Wanted()> 
         if (changed == asRead.profile && isSound) co_return Saved{Saved::Same, asRead, {}};
         changed.updated = wholeSeconds(m_common.mac.clock.now());
         const auto work = [asRead, changed, isHeld = isHeld(asRead.file),
-                           &files = m_common.mac.files, writer = m_common.writer,
-                           zone = m_common.mac.clock.zone()]() mutable {
+                           mac = AnyThread(m_common.mac), writer = m_common.writer]() mutable {
             // A file that someone removed stays so, unless a person still works on what it held.
-            if (!files.exists(asRead.file) && !isHeld) throw Failure(isGone(asRead.file));
-            return namedAnew(files, writer, asRead,
-                             ProfileFile::write(writer, asRead.file, changed, asRead.profile),
-                             zone);
+            if (!mac.files.exists(asRead.file) && !isHeld) throw Failure(isGone(asRead.file));
+            return namedAnew(mac, writer, asRead,
+                             ProfileFile::write(writer, asRead.file, changed, asRead.profile));
         };
         co_return written(asRead,
                           co_await m_reachability.write(m_scope, parentFolder(asRead.file), work));
@@ -252,12 +249,12 @@ void Library::tellBackups(const Relocated &now)
 QCoro::Task<Saved> Library::move(StoredProfile profile, QString into)
 {
     const QString folder = standardPath(into);
-    const auto work = [profile, folder, &files = m_common.mac.files, writer = m_common.writer] {
+    const auto work = [profile, folder, mac = AnyThread(m_common.mac), writer = m_common.writer] {
         const QString name = lastComponent(profile.file), file = folder + u'/' + name;
-        files.makePath(folder);
-        if (files.exists(file))
+        mac.files.makePath(folder);
+        if (mac.files.exists(file))
             throw Failure("A file named " + name + " is already in that folder.");
-        return relocated(files, writer, profile, file);
+        return relocated(mac, writer, profile, file);
     };
     try {
         const Subscription turn = co_await this->turn(profile);
@@ -340,11 +337,11 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
         // Somebody else may have that name by now.
         if (!sameIgnoringCase(earlier.name, profile.profile.name) && taken(earlier.name))
             earlier.name = profile.profile.name;
-        const auto work = [profile, earlier, &files = mac.files, writer = m_common.writer,
-                           zone = mac.clock.zone()]() mutable {
-            if (!files.exists(profile.file)) throw Failure(isGone(profile.file));
-            return namedAnew(files, writer, profile,
-                             ProfileFile::restore(writer, profile.file, earlier), zone);
+        const auto work = [profile, earlier, mac = AnyThread(mac),
+                           writer = m_common.writer]() mutable {
+            if (!mac.files.exists(profile.file)) throw Failure(isGone(profile.file));
+            return namedAnew(mac, writer, profile,
+                             ProfileFile::restore(writer, profile.file, earlier));
         };
         restored = written(profile,
                            co_await m_reachability.write(m_scope, parentFolder(profile.file), work))
