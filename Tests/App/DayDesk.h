@@ -125,7 +125,7 @@ struct DayDesk : ProfileDesk {
     }
     QSet<int> flippedInPrefs() const
     {
-        return flippedIn(studio.get(ProTools::defaultPrefs(studio.places)));
+        return flippedIn(studio.files.held(ProTools::defaultPrefs(studio.places)));
     }
     QSet<int> liveFlippedIn(const Profile &profile) const
     {
@@ -198,7 +198,7 @@ private:
         for (const Setting &setting : maps.settings.settings)
             if (setting.isMergeable() && setting.control == Setting::Control::Checkbox &&
                 setting.values.size() == 2 && !setting.room && !scopeOf(setting) &&
-                found.size() < 6)
+                found.size() < 7)
                 found << setting;
         return found;
     }

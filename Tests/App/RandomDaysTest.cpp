@@ -1,5 +1,6 @@
 #include "Fixtures/RandomDays.h"
 #include "App/DayDesk.h"
+#include "KestovanApp/Model/Automation/ScriptReplies.h"
 
 #include <QRandomGenerator>
 #include <QRegularExpression>
@@ -38,8 +39,8 @@ private:
 };
 
 // One day, by its number always the same. Of the first toggles each person has flipped one, their
-// own; what they change themselves are the others, and the Options menu. Chloe keeps her profile on
-// a drive.
+// own; what they change themselves are the next, and the Options menu; the last is changed by
+// another Mac only, which shares the profiles. Chloe keeps hers on a drive.
 class RandomDay {
 public:
     RandomDay(quint32 seed, bool faulty) : m_random(seed), m_faulty(faulty)
@@ -50,6 +51,7 @@ public:
             if (ends && !m_quits && m_watch->isInTheMiddle()) wrong("quit while it played");
             if (!ends) m_quits = false;
             if (ends) m_heldAtQuit = m_desk.flippedIn(m_desk.studio.proTools.memoryBytes());
+            if (state == StudioProgram::State::Stopped) m_lastQuit = m_desk.studio.clock.steady();
             if (state == StudioProgram::State::Stopped)
                 for (Change &change : m_changes)
                     change.written = true;
@@ -63,6 +65,7 @@ public:
         m_desk.studio.workspace.mount("TRAVEL");
         m_desk.studio.put(m_chloes, m_desk.studio.get(m_desk.file("Chloe")));
         m_desk.studio.files.remove(m_desk.file("Chloe"));
+        m_files = {{"Anna", m_desk.file("Anna")}, {"Ben", m_desk.file("Ben")}, {"Chloe", m_chloes}};
         m_desk.person.replies = [this](const Question &question) { return reply(question); };
         m_desk.person.answered = [this](const Question &question, const QString &button) {
             remember(question, button);
@@ -86,6 +89,7 @@ public:
         m_desk.studio.proTools.hangs = false;
         m_desk.studio.files.forgetFaults();
         if (!hasDrive()) plugOrUnplug();
+        putBack();
         for (int i = 0; i < 4; ++i) {
             m_desk.person.comesBack();
             answerProTools();
@@ -120,7 +124,7 @@ private:
         AppModel &model = *m_desk.model;
         const QString song =
             anyOf(QStringList{m_desk.annasSong, m_desk.bensSong, m_chloesSong, m_desk.jingle});
-        const QString name = anyOf(people + QStringList{"Room Default"});
+        const QString name = nameOf(anyOf(people + QStringList{"Room Default"}));
         const int toggle = m_random.bounded(3, 6), option = m_random.bounded(3);
         if (m_faulty && chance(6))
             return {{"hangs",
@@ -144,20 +148,24 @@ private:
                              m_desk.studio.files.fail(StudioFiles::Call::Replace, part,
                                                       FileError::Kind::NoSpace, 2);
                      }}};
+        if (chance(m_dense ? 3 : 6)) return meanwhile();
         if (chance(6))
             return {{"a drive comes or goes", [this] { plugOrUnplug(); }},
                     {"somebody logs in", [this] { logIn(); }},
                     {"Kestovan starts again", [this] { startAgain(); }},
                     {"signs out", [&model] { model.run(model.signOut(), "Sign out"); }},
                     {"takes the load back", [&model] { model.undo(); }},
-                    {"gives up waiting", [&model] { model.proTools.cancelTransportWaits(); }},
+                    {"gives up waiting",
+                     [this, &model] {
+                         forgetRequests();
+                         m_accepted.clear();
+                         model.proTools.cancelTransportWaits();
+                     }},
                     {"follows sessions or not", [this, &model] {
                          m_changes.clear(); // nobody is asked any more
                          model.runFollower.applyWatchMode(!model.settings.watchSessions.value());
                      }}};
-        const Event chooses{"chooses " + name, [&model, name] {
-                                model.run(model.sessions.selectCurrentProfile(name), "Choose");
-                            }};
+        const Event chooses{"chooses " + name, [this, name] { choose(name); }};
         const Event starts{"starts with " + song, [&proTools, song] { proTools.start(song); }};
         if (proTools.state() == StudioProgram::State::Stopped) return {starts, starts, chooses};
         return {chooses,
@@ -178,6 +186,112 @@ private:
                 {"changes option " + QString::number(option), [this, option] {
                      if (isUsable()) change(option, true);
                  }}};
+    }
+    // What happens while somebody waits for an answer, or gives one late.
+    std::vector<Event> meanwhile()
+    {
+        const QString who = anyOf(people);
+        const bool isThere = who != "Chloe" || hasDrive();
+        std::vector<Event> events{
+            {"somebody answers at last", [this] { m_desk.person.comesBack(); }},
+            {"several want something", [this] { askForMuch(); }},
+            {"something can't be read", [this] { holdOn(); }}};
+        if (isThere && !m_trashed.contains(who))
+            events.insert(events.end(),
+                          {{"another Mac saves to " + who, [this, who] { saveElsewhere(who); }},
+                           {"another Mac renames " + who, [this, who] { renameElsewhere(who); }},
+                           {"another Mac trashes " + who, [this, who] { trashElsewhere(who); }}});
+        return events;
+    }
+    void choose(const QString &name)
+    {
+        listen();
+        if (m_desk.model->signedIn.now().current != name) m_chosen = {name, m_told.size()};
+        AppModel &model = *m_desk.model;
+        model.run(model.sessions.selectCurrentProfile(name), "Choose");
+    }
+    void askForMuch()
+    {
+        StudioProTools &proTools = m_desk.studio.proTools;
+        if (isUsable() && !proTools.isPlaying()) {
+            m_watch->playingSince = m_desk.studio.clock.steady();
+            proTools.play();
+        }
+        for (int i = 0; i < 3; ++i) {
+            const QString name = nameOf(anyOf(people));
+            const QString command =
+                anyOf(QStringList{"", "load?profile=" + name, "room?", "undo?"});
+            m_story << "  " + (command.isEmpty() ? "chooses " + name : command);
+            if (command.startsWith("load")) // theirs to keep, who works here
+                for (const QString &who : people)
+                    m_touched[who] << 0 << 1 << 2;
+            if (command.isEmpty())
+                choose(name);
+            else
+                send(command);
+            m_desk.pass(std::chrono::milliseconds(m_random.bounded(1, 3000)));
+        }
+    }
+    void send(const QString &command)
+    {
+        ++m_lastReply;
+        // One that waits already is enough.
+        const auto earlier = m_replies.constFind(command);
+        if (earlier == m_replies.constEnd() || (*earlier && hasReply(*earlier)))
+            m_replies.insert(command, m_holds ? 0 : m_lastReply);
+        m_desk.studio.application.deliverUrl("kestovan://" + command +
+                                             "&id=" + QString::number(m_lastReply));
+    }
+    bool hasReply(int number)
+    {
+        return m_desk.studio.files.exists(ScriptReplies(m_desk.mac).folder() + "/reply-" +
+                                          QString::number(number) + ".json");
+    }
+    void holdOn()
+    {
+        const QString part = anyOf(
+            QStringList{"Pro Tools Prefs", ".kestovan", ".ptx", "Application Support/Kestovan"});
+        m_story << "  " + part;
+        for (int &number : m_replies)
+            number = 0; // can't be written either
+        m_holds = true;
+        m_desk.studio.files.fail(StudioFiles::Call::Read, part, FileError::Kind::Other, 1 << 20);
+        m_lets = m_desk.studio.clock.after(std::chrono::seconds(m_random.bounded(1, 30)), [this] {
+            m_story << "(can be read again)";
+            m_holds = false;
+            m_desk.studio.files.forgetFaults();
+        });
+    }
+    void saveElsewhere(const QString &who)
+    {
+        SafeWriter writer(m_desk.mac, "/Users/B");
+        Profile profile = stored(who);
+        const Setting &setting = m_desk.toggles[elsewhere];
+        const bool flips = !m_desk.flippedIn(profile).contains(elsewhere);
+        profile.settings[setting.label].spans = flips ? m_desk.other(setting) : setting.factory;
+        ProfileFile::write(writer, profileOf(who), profile);
+        m_elsewhere[who] = {flips, m_desk.studio.clock.steady()};
+        m_mayChange << who;
+    }
+    void renameElsewhere(const QString &who)
+    {
+        const QString name = nameOf(who) == who ? who + "x" : who;
+        m_files[who] = m_desk.renameElsewhere(profileOf(who), name);
+    }
+    void trashElsewhere(const QString &who)
+    {
+        m_trashed[who] = m_desk.studio.files.held(profileOf(who));
+        m_desk.studio.files.remove(profileOf(who));
+    }
+    void putBack()
+    {
+        for (const auto &[who, bytes] : std::exchange(m_trashed, {}).asKeyValueRange())
+            if (!m_desk.studio.files.exists(profileOf(who)))
+                m_desk.studio.put(profileOf(who), bytes);
+    }
+    Profile stored(const QString &who) const
+    {
+        return decode<Profile>(m_desk.studio.files.held(profileOf(who)));
     }
     bool isUsable() const
     {
@@ -209,9 +323,13 @@ private:
         const bool restarts =
             waiting.load &&
             (waiting.restart || model.proTools.transportWaits().contains("restarting Pro Tools"));
+        for (const QString &who :
+             {standing.current.value_or(QString()), fileTitle(m_desk.studio.proTools.session())})
+            if (isOption) m_touched[personIn(who)] << number;
         const bool isTheirs = standing.key && standing.current == standing.key && !restarts;
         if (isTheirs)
-            m_changes << Change{*standing.key, number, isOption, isFlipped(number, isOption)};
+            m_changes << Change{personIn(*standing.key), number, isOption,
+                                isFlipped(number, isOption)};
     }
     bool isFlipped(int number, bool isOption) const
     {
@@ -222,8 +340,9 @@ private:
     // In their profile, or still in Pro Tools.
     bool isThere(const Change &change) const
     {
-        const QByteArray prefs = m_desk.studio.get(ProTools::defaultPrefs(m_desk.studio.places));
-        const Profile profile = ProfileFile::read(m_desk.studio.files, profileOf(change.who));
+        const QByteArray prefs =
+            m_desk.studio.files.held(ProTools::defaultPrefs(m_desk.studio.places));
+        const Profile profile = stored(change.who);
         const auto holds = [&](const QSet<int> &flipped) {
             return flipped.contains(change.number) == change.flipped;
         };
@@ -231,15 +350,20 @@ private:
                    ? holds(m_desk.liveFlippedIn(profile)) || holds(m_desk.liveFlippedIn(prefs))
                    : holds(m_desk.flippedIn(profile)) || holds(m_desk.flippedIn(prefs));
     }
-    QString profileOf(const QString &name) const
+    QString profileOf(const QString &name) const { return m_files[name]; }
+    QString nameOf(const QString &who) const
     {
-        return name == "Chloe" ? m_chloes : m_desk.file(name);
+        return m_files.contains(who) ? fileTitle(m_files[who]) : who;
     }
     void happens()
     {
         const Event event = anyOf(possible());
         m_story << event.first;
-        event.second();
+        try {
+            event.second();
+        } catch (const Failure &failure) {
+            m_story << "  not now: " + failure.text(); // another Mac can't read it either
+        }
         answerProTools();
     }
     void answerProTools()
@@ -259,6 +383,7 @@ private:
     void logIn()
     {
         if (m_desk.studio.proTools.state() != StudioProgram::State::Stopped) return;
+        forgetRequests();
         listen();
         m_accepted.clear();
         m_changes.clear(); // and whatever was still asked
@@ -266,9 +391,16 @@ private:
         m_desk.startProgram();
     }
 
+    void forgetRequests()
+    {
+        m_replies.clear();
+        m_chosen.first.clear();
+    }
+
     // In the middle of anything; of what changed, only open questions go.
     void startAgain()
     {
+        forgetRequests();
         listen();
         m_accepted.clear();
         if (m_desk.studio.proTools.state() == StudioProgram::State::Stopped) m_changes.clear();
@@ -299,11 +431,22 @@ private:
             reply.button.clear();
         if (reply.button.contains("Create")) reply.button.clear();
         reply.after = std::chrono::milliseconds(m_random.bounded(200, 20'000));
-        if (!m_patient && chance(6)) reply.after.reset();
+        if (!m_patient && chance(m_dense ? 2 : 4)) reply.after.reset();
         return reply;
+    }
+    void checkAsked(const Question &question)
+    {
+        const QString who = personIn(question.title);
+        if (!question.title.contains("changed while")) return;
+        for (int i = 0; i < m_desk.options.size(); ++i) {
+            const QString name = m_desk.model->live.nameOf(m_desk.options[i].id);
+            if (question.message.contains(name) && !m_touched[who].contains(i))
+                wrong(who + " is asked about another's " + name);
+        }
     }
     void remember(const Question &question, const QString &button)
     {
+        checkAsked(question);
         m_story << question.title + " → " + button;
         static const QRegularExpression named("“([^”]+)”");
         const QStringList loads{"Restart", "Load When", "Switch & Restart"};
@@ -313,7 +456,13 @@ private:
         if (accepted)
             m_accepted << std::pair(named.match(question.title + question.message).captured(1),
                                     m_told.size());
-        if (keeps(button)) m_mayChange << personIn(button);
+        if (keeps(button)) {
+            m_mayChange << personIn(button);
+            // Their word about all that was there when Pro Tools quit.
+            if (m_elsewhere.contains(personIn(button)) &&
+                m_elsewhere[personIn(button)].since < m_lastQuit)
+                m_elsewhere.remove(personIn(button));
+        }
         const QStringList givesUp{"Don't", "Ignore", "Revert"};
         if (std::ranges::any_of(givesUp, [&](const QString &no) { return button.startsWith(no); }))
             m_changes.removeIf([&](const Change &change) {
@@ -351,13 +500,25 @@ private:
                 wrong("the load of " + name + " was forgotten");
     }
 
+    // Whatever was asked for happened, or was told.
+    void checkRequests()
+    {
+        const QString &name = m_chosen.first;
+        if (!name.isEmpty() && m_told.mid(m_chosen.second).filter(name).isEmpty())
+            wrong("the choice of " + name + " was forgotten");
+        for (const auto &[command, number] : m_replies.asKeyValueRange())
+            if (number && !hasReply(number)) wrong(command + " has no reply");
+    }
+
     void look()
     {
         listen();
         for (const QString &name : people) {
-            if (name == "Chloe" && !hasDrive()) continue;
-            const QSet<int> flipped =
-                m_desk.flippedIn(ProfileFile::read(m_desk.studio.files, profileOf(name)));
+            if ((name == "Chloe" && !hasDrive()) || m_trashed.contains(name)) continue;
+            const QSet<int> flipped = m_desk.flippedIn(stored(name));
+            if (const auto saved = m_elsewhere.constFind(name);
+                saved != m_elsewhere.constEnd() && flipped.contains(elsewhere) != saved->flipped)
+                wrong(name + " lost what another Mac saved");
             if (!isOwn(name, flipped)) wrong(name + " has another's preferences");
             if (m_last.value(name, flipped) != flipped && !m_mayChange.remove(name))
                 wrong(name + " changed without a word");
@@ -367,6 +528,7 @@ private:
         const Standing standing = m_desk.model->signedIn.now();
         if (standing.key && standing.key != standing.current)
             wrong(*standing.key + " stayed unlocked");
+        if (standing.current == m_chosen.first) m_chosen.first.clear();
         checkStatus();
     }
     // The status line says what is so, as the tab does.
@@ -391,6 +553,7 @@ private:
     {
         listen();
         checkLoads();
+        checkRequests();
         const AppModel &model = *m_desk.model;
         if (m_desk.studio.proTools.state() != StudioProgram::State::Stopped)
             wrong("Pro Tools is still there");
@@ -413,7 +576,13 @@ private:
     inline static const QStringList people{"Anna", "Ben", "Chloe"};
     const QString m_chloes = "/Volumes/TRAVEL/Profiles/Chloe.kestovan",
                   m_chloesSong = "/Users/anna/Documents/Chloe's Song.ptx";
+    static constexpr int elsewhere = 6;
+    struct Elsewhere {
+        bool flipped = false;
+        Clock::Duration since{};
+    };
     QRandomGenerator m_random;
+    const bool m_dense = qEnvironmentVariableIsSet("DENSE");
     DayDesk m_desk;
     std::shared_ptr<PressWatch> m_watch;
     QStringList m_wrong, m_story;
@@ -424,8 +593,16 @@ private:
     QStringList m_told;
     QList<std::pair<QString, qsizetype>> m_accepted;
     QList<Change> m_changes;
-    Subscription m_ends, m_recovers;
-    bool m_faulty, m_patient = false, m_quits = false;
+    QMap<QString, QString> m_files;       // by person
+    QMap<QString, QByteArray> m_trashed;  // by person
+    QMap<QString, Elsewhere> m_elsewhere; // by person: what another Mac saved
+    QMap<QString, QSet<int>> m_touched;   // options that each person has changed today
+    std::pair<QString, qsizetype> m_chosen;
+    QMap<QString, int> m_replies; // to commands that wait
+    int m_lastReply = 0;
+    Clock::Duration m_lastQuit{};
+    Subscription m_ends, m_recovers, m_lets;
+    bool m_holds = false, m_faulty, m_patient = false, m_quits = false;
 };
 
 class RandomDaysTest : public QObject {
@@ -438,7 +615,12 @@ private Q_SLOTS:
         QFETCH(int, day);
         QFETCH(bool, tells);
         RandomDay random(day, day % 2); // on every other day things go wrong
-        const QStringList wrong = random.run();
+        QStringList wrong;
+        try {
+            wrong = random.run();
+        } catch (const Failure &failure) {
+            wrong << failure.text();
+        }
         if (!wrong.isEmpty() || tells) qWarning().noquote() << random.story().join(u'\n');
         QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join(", ")));
     }
