@@ -178,9 +178,7 @@ std::optional<QString> changeNote(const AppModel &model)
     if (!model.settings.watchSessions.value())
         return "Passive: profiles are only loaded, never changed";
     const auto stored = model.library.storedProfile(current);
-    if (stored && model.signedIn.locked(stored->ref()))
-        return "🔒 Locked – open its session or Load Key Session";
-    return {};
+    return stored ? model.signedIn.lockedInShort(stored->ref()) : std::nullopt;
 }
 
 QList<Action> changeProfiles(AppModel &model)

@@ -273,7 +273,7 @@ int RowDelegate::height(const Row &row) const
     for (const Cell &cell : row.cells)
         lines = qMax(lines, cell.lines.size());
     if (const auto [below, above] = storeysOf(*this, row); below)
-        return 48 + 16 * int(qMax(lines, 2) - (above ? 1 : 2));
+        return 48 + (above ? 20 : 0) + 16 * int(qMax(lines, 2) - 2);
     if (lines == 1) return look == List::Dense ? 28 : 32;
     return 16 * int(lines + 1);
 }

@@ -128,9 +128,9 @@ void drawButtonLabel(QPainter *painter, const QStyleOptionButton &button, const 
     const int words = painter->fontMetrics().size(Qt::TextShowMnemonic, button.text).width();
     const int icon = button.icon.isNull() ? 0 : button.text.isEmpty() ? 16 : 22;
     const bool leading = look == Action::Bare || look == Action::Note || look == Action::PopUp;
-    const int left = leading ? place.left() + (link && flat ? 0
-                                               : flat       ? 8
-                                                            : 12)
+    const int left = leading ? place.left() + (flat && (link || look == Action::Note) ? 0
+                                               : flat                                 ? 8
+                                                                                      : 12)
                              : place.left() + std::max((place.width() - words - icon + 1) / 2, 0);
     if (icon)
         button.icon.paint(painter, {left, place.center().y() - 7, 16, 16}, Qt::AlignCenter,

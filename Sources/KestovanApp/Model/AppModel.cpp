@@ -25,6 +25,10 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
       updates(*this), diagnostics(*this, library, prefs), templateHelper(*this),
       console(*this, library, surfaces)
 {
+    signedIn.openSession = [this] {
+        const auto followed = sessions.now();
+        return followed ? followed->marker : std::nullopt;
+    };
 }
 
 void AppModel::connect()

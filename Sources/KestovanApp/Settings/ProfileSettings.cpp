@@ -87,10 +87,12 @@ QList<Part> roomDefault(AppModel &model, const QString &display)
                                model.library.select(file);
                                model.showing.open(Window::Main);
                            }};
+    const QString atQuit =
+        room ? " - and quitting Pro Tools too, when the switch below is on." : ".";
     QList<Part> rows{item(title,
                           "The room's own settings, kept on this Mac. Sign Out / Reset Room in the "
-                          "menu bar loads it, and so does every login to this Mac - and quitting "
-                          "Pro Tools too, when the switch below is on.",
+                          "menu bar loads it, and so does every login to this Mac" +
+                              atQuit,
                           controls)};
     if (room)
         rows << explained(

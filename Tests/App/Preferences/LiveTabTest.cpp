@@ -45,7 +45,7 @@ private Q_SLOTS:
         load.run();
         desk.studio.runUntil([&] { return desk.rows().isEmpty(); });
         QCOMPARE(desk.studio.devices.naturalScrolling(), std::optional(false));
-        QCOMPARE(all<Line>(desk.tab()).last().text, "The live settings already match “Anna”.");
+        QCOMPARE(all<Line>(desk.tab()).last().text, "The Mac's settings already match “Anna”.");
     }
 
     void ticksSayWhatLoadsIntoProTools()

@@ -6,30 +6,43 @@ using S6Editor::Mode;
 
 namespace {
 
+Line subtitle(const QString &text, int keeps = 60)
+{
+    return {.text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary, .keeps = keeps};
+}
+
+// The session's name, and where its layouts belong. The name can be read at any width.
+Group titleOf(const ConsoleEditor &editor)
+{
+    const S6EditorModel &document = editor.document;
+    const auto &session = document.session();
+    Line title{.text = session ? document.sessionName() : "S4/S6 Layouts & Locked Faders",
+               .size = Theme::Text::Strong,
+               .keeps = 90};
+    if (!session) return row({title});
+    return row({title, subtitle(session->host.value_or("S6") + " · system " +
+                                    (session->system.isEmpty() ? "unknown" : session->system),
+                                0)});
+}
+
 // Whether all is saved can be read at any width.
 Group subtitleOf(const ConsoleEditor &editor)
 {
-    const auto line = [](const QString &text, int keeps = 60) {
-        return Line{
-            .text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary, .keeps = keeps};
-    };
     if (const auto underway = editor.underway.now()) {
-        Line told = line(*underway);
+        Line told = subtitle(*underway);
         told.aloud = Aloud::Always;
         return row({told});
     }
     const S6EditorModel &document = editor.document;
     const auto &session = document.session();
-    if (!session) return row({line("Nothing is written until you press Save to Session")});
+    if (!session) return row({subtitle("Nothing is written until you press Save to Session")});
     const S6::Surface &surface = document.document().surface;
-    const QString holds = session->host.value_or("S6") + " · system " +
-                          (session->system.isEmpty() ? "unknown" : session->system) + " · " +
-                          QString::number(surface.layouts.size()) + " layouts · " +
+    const QString holds = QString::number(surface.layouts.size()) + " layouts · " +
                           QString::number(surface.locks.size()) + " locked faders";
     return row(
-        {line(holds, 20),
-         line(document.changed() ? "· not saved yet" : "· as saved in " + session->name(), 80)},
-        3);
+        {subtitle(holds, 20),
+         subtitle(document.changed() ? "· not saved yet" : "· as saved in " + session->name(), 80)},
+        1);
 }
 
 Action panelButton(ConsoleEditor &editor, bool ConsolePanels::*panel, const QString &symbol,
@@ -86,8 +99,6 @@ Group consoleToolbar(ConsoleEditor &editor)
 {
     S6EditorModel &document = editor.document;
     const bool open = document.session() != nullptr;
-    const Line title{.text = open ? document.sessionName() : "S4/S6 Layouts & Locked Faders",
-                     .size = Theme::Text::Strong};
     QList<Part> parts{
         Part(panelButton(editor, &ConsolePanels::tracks, "sidebar.left", "tracks"), "tracks")};
     if (open)
@@ -96,7 +107,8 @@ Group consoleToolbar(ConsoleEditor &editor)
                              .menu = [&editor] { return sessionEntries(editor); }},
                       "session")
               << Space{2 * Theme::step};
-    parts << Part(Group{.parts = {Part(title, "title"), Part(subtitleOf(editor), "subtitle")},
+    parts << Part(Group{.parts = {Part(titleOf(editor), "title"),
+                                  Part(subtitleOf(editor), "subtitle")},
                         .spacing = 1},
                   "names")
           << Space{};

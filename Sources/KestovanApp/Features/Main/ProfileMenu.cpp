@@ -128,14 +128,7 @@ QList<Action> profileMenu(AppModel &model, const QString &file)
                           },
                       .enabled = unlocked,
                       .destructive = true};
-    const auto key =
-        model.settings.watchSessions.value() ? model.signedIn.now().keySession : std::nullopt;
-    if (model.library.isRoom(file))
-        actions << Action{.title = "🔒 Changed in Settings › Profiles", .look = Action::Heading};
-    else if (!unlocked && key && sameIgnoringCase(*key, profile.profile.name))
-        actions << Action{.title = "🔒 Locked – load it first", .look = Action::Heading};
-    else if (!unlocked)
-        actions << Action{.title = "🔒 Locked – open its session or Load Key Session",
-                          .look = Action::Heading};
+    if (const auto locked = model.signedIn.lockedInShort(profile.ref()))
+        actions << Action{.title = *locked, .look = Action::Heading};
     return actions;
 }

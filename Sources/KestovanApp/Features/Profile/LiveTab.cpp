@@ -165,7 +165,7 @@ QList<Part> Tab::macList() const
 {
     const QString name =
         m_now.selected ? "“" + m_now.selected->profile.name + "”" : QString("this profile");
-    return list(MacSettings::groups(), "The live settings already match " + name + ".");
+    return list(MacSettings::groups(), "The Mac's settings already match " + name + ".");
 }
 
 QList<Part> Tab::liveList() const

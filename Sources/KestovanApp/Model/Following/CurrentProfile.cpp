@@ -212,6 +212,7 @@ QCoro::Task<> CurrentProfile::alreadyLoaded(StoredProfile profile, LiveCounts li
     QStringList body;
     if (eucon || live.loaded) body << "Preferences already match.";
     if (live.notSet) body << QString::number(live.notSet) + " couldn't be set.";
+    m_common.messages.say(title);
     m_common.messages.notify(title, body.join(u' '));
     if (eucon) {
         m_surfaces.forgetUndo();

@@ -53,8 +53,9 @@ QCoro::Task<> RoomDefault::updateRoomDefault()
         co_return;
     }
     m_common.mac.defaults.set(created, true);
-    m_common.messages.notify(room ? "Updated the Room Default" : "Created the Room Default",
-                             "Sign Out / Reset Room and every login load it.");
+    const QString done = room ? "Updated the Room Default" : "Created the Room Default";
+    m_common.messages.say(done);
+    m_common.messages.notify(done, "Sign Out / Reset Room and every login load it.");
 }
 
 QCoro::Task<Outcome> RoomDefault::signOut()

@@ -32,6 +32,7 @@ QCoro::Task<> SessionFollower::selectCurrentProfile(std::optional<QString> name)
     case Choosing::NoProfile:
         m_current.make({});
         m_current.clearWatchedProfile();
+        m_common.messages.say("Working as No Profile");
         co_return;
     case Choosing::SessionsOwn:
         if (followed->question) {
@@ -96,6 +97,7 @@ QCoro::Task<> SessionFollower::choose(StoredProfile profile, Choosing meaning, i
         notSwitched(profile.profile.name);
         co_return;
     }
+    m_common.messages.say("Switched to " + quoted(profile.profile.name));
     if (differences)
         co_await m_loading.carryOut(load, how);
     else if (!session)

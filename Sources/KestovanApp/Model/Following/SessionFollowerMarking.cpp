@@ -17,6 +17,7 @@ QCoro::Task<> SessionFollower::capture(QString name, bool addMarker)
         co_return;
     }
     m_library.select(created.profile.file);
+    m_common.messages.say("Created " + quoted(created.profile.profile.name));
     if (addMarker)
         co_await this->addMarker(created.profile);
     else
@@ -82,11 +83,13 @@ QCoro::Task<> SessionFollower::addMarker(StoredProfile profile)
 std::optional<QString> SessionFollower::whyNotRenamed(const ProfileRef &profile) const
 {
     if (m_library.isRoom(profile.file)) return "The Room Default can't be renamed";
+    if (!m_common.settings.watchSessions.value())
+        return "Choose “Follow session markers” in Settings › General to rename";
     const auto now = m_now.value();
-    const auto key = m_signedIn.now().key;
-    if (now && now->marker && sameIgnoringCase(*now->marker, profile.name) && key &&
-        sameIgnoringCase(*key, profile.name))
-        return {};
+    if (now && now->marker && sameIgnoringCase(*now->marker, profile.name))
+        return m_signedIn.hasKey(profile.name)
+                   ? std::nullopt
+                   : std::optional("Work as " + quoted(profile.name) + " to rename");
     return "Open the session marked " + quoted(SessionFile::marker(profile.name)) +
            " in Pro Tools to rename";
 }

@@ -262,6 +262,8 @@ QCoro::Task<Saved> Library::move(StoredProfile profile, QString into)
         if (const auto why = lockedFolder(folder)) co_return Saved{Saved::Locked, profile, *why};
         if (m_reachability.isOutOfReach(folder)) throw Failure(cantReach(folder));
         const Relocated now = co_await m_reachability.write(m_scope, folder, work);
+        m_common.messages.say("Moved “" + profile.profile.name + "” to " +
+                              placeName(folder, m_common.mac.places.home()));
         tellBackups(now);
         m_places.add(folder);
         m_reachability.wasMade(folder);

@@ -45,24 +45,62 @@ bool SignedIn::unlockedOrTold(const ProfileRef &profile)
     return !why;
 }
 
-std::optional<QString> SignedIn::locked(const ProfileRef &profile, const QString &verb) const
+SignedIn::Lock SignedIn::lock(const ProfileRef &profile) const
 {
-    if (isUnlocked(profile)) return {};
+    if (isUnlocked(profile)) return Lock::None;
     if (ProfilePlaces::isRoom(m_common.mac, profile.file) ||
         sameIgnoringCase(profile.name, ProfilePlaces::roomName))
+        return Lock::Room;
+    if (!m_common.settings.watchSessions.value()) return Lock::Passive;
+    if (same(now().keySession, profile.name)) return Lock::NotLoaded;
+    return same(openSession(), profile.name) ? Lock::OthersWork : Lock::NoSession;
+}
+
+std::optional<QString> SignedIn::locked(const ProfileRef &profile, const QString &verb) const
+{
+    switch (lock(profile)) {
+    case Lock::None:
+        break;
+    case Lock::Room:
         return "The Room Default can only be " + verb + " in Settings › Profiles.";
-    if (!m_common.settings.watchSessions.value())
+    case Lock::Passive:
         return "Profiles can't be " + verb +
                " in Passive mode. To change that, choose “Follow session markers” in Settings › "
                "General.";
-    if (same(now().keySession, profile.name))
+    case Lock::NotLoaded:
         return "It's unlocked, but can only be " + verb +
                " while it's the current profile. Load it first - or turn off “Unlock only while "
                "that profile is loaded” in Settings › General.";
-    return "The profile can only be " + verb + " while a session with the marker “" +
-           SessionFile::marker(profile.name) +
-           "” is open in Pro Tools - or, without Pro Tools, choose Load Key Session… and pick a "
-           "session with that marker.";
+    case Lock::OthersWork:
+        return "Its session is open, but the profile can only be " + verb + " while you work as “" +
+               profile.name + "”. To do that, choose “Switch Profile › " + profile.name +
+               "” in the menu bar.";
+    case Lock::NoSession:
+        return "The profile can only be " + verb + " while a session with the marker “" +
+               SessionFile::marker(profile.name) +
+               "” is open in Pro Tools - or, without Pro Tools, choose Load Key Session… and pick "
+               "a session with that marker.";
+    }
+    return {};
+}
+
+std::optional<QString> SignedIn::lockedInShort(const ProfileRef &profile) const
+{
+    switch (lock(profile)) {
+    case Lock::None:
+        break;
+    case Lock::Room:
+        return "🔒 Changed in Settings › Profiles";
+    case Lock::Passive:
+        return "Passive: profiles are only loaded, never changed";
+    case Lock::NotLoaded:
+        return "🔒 Locked – load it first";
+    case Lock::OthersWork:
+        return "🔒 Locked – work as “" + profile.name + "” to change it";
+    case Lock::NoSession:
+        return "🔒 Locked – open its session or Load Key Session";
+    }
+    return {};
 }
 
 void SignedIn::become(std::optional<QString> name)

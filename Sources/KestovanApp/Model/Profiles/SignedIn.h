@@ -20,6 +20,7 @@ public:
     // Why the profile can't be changed; nothing: it can.
     std::optional<QString> locked(const ProfileRef &profile,
                                   const QString &verb = QStringLiteral("changed")) const;
+    std::optional<QString> lockedInShort(const ProfileRef &profile) const; // for menus
     bool isUnlocked(const ProfileRef &profile) const;
     bool unlockedOrTold(const ProfileRef &profile); // the person is told why not
 
@@ -34,8 +35,12 @@ public:
     void gone(const QString &name); // its last file: whatever unlocked it ends
 
     Event<QString> unlocked; // to Drives: compares the copies
+    // Whose session is open now, also while somebody else works in it; AppModel tells.
+    std::function<std::optional<QString>()> openSession = [] { return std::nullopt; };
 
 private:
+    enum class Lock { None, Room, Passive, NotLoaded, OthersWork, NoSession };
+    Lock lock(const ProfileRef &profile) const;
     bool unlockedByName(const QString &name) const;
 
     Common &m_common;
