@@ -78,6 +78,8 @@ void AppModel::connect()
 void AppModel::start()
 {
     keepBackups(settings.backupKeepCount.value());
+    prefs.recall();
+    run(changes.recall(), "Couldn't read who worked");
     prefs.reload();
     library.takeOverEarlier();
     library.refresh();
