@@ -318,6 +318,23 @@ private Q_SLOTS:
             QCOMPARE(studio.files.exists(made[i]), i > 2);
     }
 
+    // Two songs have files of one name, and something holds on to the record of whose is whose.
+    void trimsNothingWhileItCantTellWhoseItIs()
+    {
+        TestStudio studio;
+        SafeWriter writer(studio.mac);
+        writer.setKeepCount(1);
+        const QString other = "/Users/anna/Other/" + lastComponent(song);
+        studio.put(song, "a");
+        studio.put(other, "b");
+        const QString first = writer.backup(song);
+        studio.clock.advance(std::chrono::minutes(1));
+        const QString second = writer.backup(other);
+        studio.files.fail(Call::Read, ".origins", Kind::Other);
+        QCOMPARE(writer.trashOldBackups(), QStringList());
+        QVERIFY(studio.files.exists(first) && studio.files.exists(second));
+    }
+
     void fitsLongNames()
     {
         TestStudio studio;

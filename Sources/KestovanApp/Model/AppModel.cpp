@@ -82,6 +82,8 @@ void AppModel::connect()
 void AppModel::start()
 {
     keepBackups(settings.backupKeepCount.value());
+    prefs.recall();
+    run(changes.recall(), "Couldn't read who worked");
     prefs.reload();
     library.takeOverEarlier();
     library.refresh();

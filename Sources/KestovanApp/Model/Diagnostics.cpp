@@ -180,7 +180,7 @@ LogFacts Diagnostics::facts() const
                    .profiles = m_library.profiles().size(),
                    .check = m_prefs.prefsCheck(),
                    .queue = m_prefs.windowQueue(),
-                   .learned = m_prefs.learnedByVersion(),
+                   .learned = m_prefs.learnedByVersion().versions,
                    .messages = m_common.messages.recentMessages()};
     const auto shown = m_prefs.compare();
     for (const Setting &setting : m_common.maps.settings.settings)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanKit/Base/Record.h"
 #include "Mac/FileOps.h"
 
 // For scans, where what can't be read is simply missing.
@@ -18,5 +19,21 @@ QStringList namesUnlessMissing(const FileOps &files, const QString &folder,
 // Only what isn't there, or is no regular file, has no bytes: anything else throws FileError.
 std::optional<QByteArray> fileUnlessMissing(const FileOps &files, const QString &path,
                                             qint64 limit);
+
+// One of the program's own. Only what is missing or damaged is none, and is found out anew: what
+// can't be read now throws FileError, and must not be written over.
+template <class Record>
+std::optional<Record> record(const FileOps &files, const QString &path)
+{
+    try {
+        const auto bytes = fileUnlessMissing(files, path, 16 << 20);
+        return bytes ? std::optional(decode<Record>(*bytes)) : std::nullopt;
+    } catch (const JsonError &) {
+        return {};
+    } catch (const FileError &error) {
+        if (error.kind != FileError::Kind::TooLarge) throw;
+        return {};
+    }
+}
 
 } // namespace Readable

@@ -1,7 +1,7 @@
 #include "KestovanKit/Base/SafeWriter.h"
 
 #include "KestovanKit/Base/AppName.h"
-#include "KestovanKit/Base/Record.h"
+#include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/SwapIn.h"
 #include "KestovanKit/Base/TextRules.h"
 
@@ -325,14 +325,11 @@ void SafeWriter::noteMove(const QString &folder, const QString &from, const QStr
 // Nothing when the record is there but can't be read now: it isn't written over then.
 std::optional<SafeWriter::Origins> SafeWriter::readOrigins(const QString &folder) const
 {
-    const QString record = folder + u'/' + originsName;
-    if (!m_mac.files.exists(record)) return Origins();
     try {
-        return decode<Origins>(m_mac.files.read(record, longestRecord));
+        return Readable::record<Origins>(m_mac.files, folder + u'/' + originsName)
+            .value_or(Origins()); // damaged: their origins are unknown, which is shown
     } catch (const FileError &) {
         return {};
-    } catch (const JsonError &) {
-        return Origins(); // damaged: their origins are unknown, which is shown
     }
 }
 
@@ -404,12 +401,13 @@ QStringList SafeWriter::trashOldBackups(const QString &folder) const
     } catch (const FileError &) {
         return {};
     }
-    const auto known = origins(where);
+    const auto known = readOrigins(where);
+    if (!known) return {}; // files of one name would count as one
     // By the order in which they were made: the clock may have been set back since.
     QMap<QString, QList<std::tuple<int, QDateTime, QString>>> groups;
     for (const QString &name : names)
         if (const auto date = backupDate(name, m_mac.clock.zone())) {
-            const Origin origin = known.value(name, {originalName(name), 0});
+            const Origin origin = known->value(name, {originalName(name), 0});
             groups[textKey(origin.path)].append({origin.made, *date, name});
         }
 

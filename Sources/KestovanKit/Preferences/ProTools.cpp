@@ -22,12 +22,16 @@ QString ProTools::defaultPrefs(const Places &places)
     return prefsFolder(places) + "/Pro Tools Prefs";
 }
 
+qint64 ProTools::process(const Workspace &workspace)
+{
+    for (const RunningApp &app : workspace.running())
+        if (app.bundleId == bundleId || app.name == u"Pro Tools") return app.pid;
+    return 0;
+}
+
 bool ProTools::isRunning(const Workspace &workspace)
 {
-    const QList<RunningApp> apps = workspace.running();
-    return std::any_of(apps.begin(), apps.end(), [](const RunningApp &app) {
-        return app.bundleId == bundleId || app.name == u"Pro Tools";
-    });
+    return process(workspace) != 0;
 }
 
 QCoro::Task<bool> ProTools::prefsWritten(Mac &mac, Scope &scope)

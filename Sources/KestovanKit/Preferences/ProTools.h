@@ -9,7 +9,8 @@ inline const QString bundleId = QStringLiteral("com.avid.ProTools");
 
 QString prefsFolder(const Places &places);
 QString defaultPrefs(const Places &places); // the file "Pro Tools Prefs"
-// Asked anew each time.
+// Both ask anew each time.
+qint64 process(const Workspace &workspace); // 0: it isn't running
 bool isRunning(const Workspace &workspace);
 // Waits until the file has settled that Pro Tools writes around its end. False: it runs again.
 QCoro::Task<bool> prefsWritten(Mac &mac, Scope &scope);

@@ -101,6 +101,73 @@ private Q_SLOTS:
         QCOMPARE(desk.model->messages.sessionStatus(), "Anna's Song → Anna: " + status);
     }
 
+    // What a load has left to Pro Tools' Preferences window.
+    void keepNoSettingsWaitingForEver_data()
+    {
+        QTest::addColumn<bool>("isRunning");
+        QTest::newRow("Pro Tools runs") << true;
+        QTest::newRow("Pro Tools starts") << false;
+    }
+    void keepNoSettingsWaitingForEver()
+    {
+        QFETCH(bool, isRunning);
+        Desk desk;
+        const Setting &setting = desk.toggles[4];
+        desk.model->prefs.setWindowQueue(
+            WindowQueue{"Anna", {{setting.label, desk.other(setting)}}});
+        if (isRunning) desk.studio.proTools.start();
+        desk.pass(1s);
+        desk.hold("Window Queue.json");
+        desk.takeAsked();
+        desk.startProgram();
+        if (!isRunning) desk.studio.proTools.start();
+        desk.pass(60s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+        desk.studio.files.forgetFaults();
+        desk.pass(60s);
+        QCOMPARE(desk.takeAsked(), QStringList{"Finish loading “Anna”?"});
+    }
+
+    // Its place in the file is another one in this Pro Tools.
+    void letNoLoadWriteWhatTheWindowMustSet()
+    {
+        Desk desk;
+        const QString label = desk.toggles[0].label;
+        desk.putPrefs({});
+        desk.model->prefs.setPrefsCheck(
+            {.date = desk.studio.clock.now(),
+             .proToolsVersion = "2024.10.2",
+             .items = {{.label = label, .outcome = PrefsCheck::Outcome::Differs}}});
+        const ProfileRef anna = desk.model->library.storedProfile("Anna")->ref();
+        desk.hold("Last Check.json", 3);
+        desk.model.reset();
+        desk.model = std::make_unique<AppModel>(desk.mac, desk.maps);
+        desk.model->start();
+        desk.studio.await(desk.model->loading.run({.source = anna}));
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+        QCOMPARE(desk.model->prefs.windowQueue().value_or(WindowQueue()).settings.keys(),
+                 QStringList{label});
+    }
+
+    void loseNothingThatWaitsToALoadOfOthers()
+    {
+        Desk desk;
+        const Setting &waiting = desk.toggles[4];
+        const WindowQueue queue{"Anna", {{waiting.label, desk.other(waiting)}}};
+        desk.model->prefs.setWindowQueue(queue);
+        desk.putPrefs({});
+        desk.hold("Window Queue.json");
+        desk.startProgram();
+        LoadRequest load{.source = desk.model->library.storedProfile("Anna")->ref()};
+        load.only = QSet<QString>{desk.toggles[0].label};
+        QVERIFY(desk.studio.await(desk.model->loading.run(load)).error);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+        desk.studio.files.forgetFaults();
+        desk.pass(2s);
+        QVERIFY(!desk.studio.await(desk.model->loading.run(load)).error);
+        QCOMPARE(desk.model->prefs.windowQueue(), std::optional(queue));
+    }
+
     void areAsTheyWereRead()
     {
         Desk desk;

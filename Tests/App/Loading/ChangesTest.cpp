@@ -63,6 +63,28 @@ private Q_SLOTS:
             desk.pass(60s);
             desk.startProgram();
         });
+        const auto heldFor = [](Clock::Duration time, bool isHers) {
+            return [time, isHers](Desk &desk) {
+                desk.studio.proTools.openSession(isHers ? desk.annasSong : desk.jingle);
+                desk.pass(60s);
+                desk.studio.files.fail(StudioFiles::Call::Read, "At Work.json",
+                                       FileError::Kind::Other, 1000);
+                const Subscription over =
+                    desk.studio.clock.after(time, [&desk] { desk.studio.files.forgetFaults(); });
+                desk.startProgram();
+                desk.pass(60s);
+            };
+        };
+        row("Kestovan can't read at once who worked", quits, heldFor(3s, false));
+        row("Kestovan can't read for long who worked", quits, heldFor(60s, false));
+        row("Kestovan can't read for long that she worked, and goes on", quits, heldFor(60s, true));
+        row("Pro Tools has written its preferences, and Kestovan starts again", quits,
+            [](Desk &desk) {
+                desk.studio.proTools.openSession(desk.jingle);
+                desk.pass(60s);
+                desk.studio.await(desk.studio.proTools.writePreferences());
+                desk.startProgram();
+            });
         row("Kestovan starts again, and her profile is large", quits, [](Desk &desk) {
             Profile hers = desk.profile("Anna");
             hers.knobMaps = {QString(17 << 20, u'x')};

@@ -570,6 +570,15 @@ private Q_SLOTS:
         desk.rigs->planUADMove();
         for (const RigPlugin &plugin : *desk.rigs->now().uadPlan)
             QVERIFY(plugin.file != tape);
+
+        // Something holds on to the record for a moment.
+        desk.asked();
+        desk.studio.files.fail(StudioFiles::Call::Read, "UAD.json", FileError::Kind::Other);
+        desk.rigs->toggleUADKeep("Another.aaxplugin");
+        desk.settle();
+        QCOMPARE(desk.asked(), QStringList{"Couldn't change Keep"});
+        desk.refresh();
+        QVERIFY(desk.rigs->uadKept(tape));
     }
 
     void readsWhatItKeepsOfUAD_data()
@@ -593,7 +602,7 @@ private Q_SLOTS:
         UADSaved saved = UADSaved::read(studio.mac);
         QCOMPARE(saved.keep, keep);
         saved.keep << "b";
-        saved.save(studio.mac, writer);
+        UADSaved::change(studio.mac, writer, [](UADSaved &now) { now.keep << "b"; });
         QCOMPARE(UADSaved::read(studio.mac), saved);
         // What couldn't be read isn't lost.
         const auto backups = writer.backups(path);

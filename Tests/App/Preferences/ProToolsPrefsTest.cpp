@@ -84,7 +84,10 @@ private Q_SLOTS:
             return desk.prefs.compare()->map().setting(setting.label)->spans;
         };
         QCOMPARE(spans(), learned);
-        QCOMPARE(ProToolsPrefs(desk.common, desk.library).learned().value(setting.label), learned);
+        ProToolsPrefs next(desk.common, desk.library);
+        next.recall();
+        next.reload();
+        QCOMPARE(next.learned().value(setting.label), learned);
 
         desk.studio.proTools.install("2025.6.0");
         desk.prefs.reload();
@@ -135,10 +138,15 @@ private Q_SLOTS:
         PrefsDesk desk;
         const WindowQueue queue{"Anna", {{"Display / Basics / A", {"01"}}}};
         desk.prefs.setWindowQueue(queue);
-        QCOMPARE(ProToolsPrefs(desk.common, desk.library).windowQueue(), std::optional(queue));
+        const auto atNextStart = [&desk] {
+            ProToolsPrefs next(desk.common, desk.library);
+            next.recall();
+            return next.windowQueue();
+        };
+        QCOMPARE(atNextStart(), std::optional(queue));
         desk.prefs.setWindowQueue(WindowQueue{"Anna", {}});
         QVERIFY(!desk.prefs.windowQueue());
-        QVERIFY(!ProToolsPrefs(desk.common, desk.library).windowQueue());
+        QVERIFY(!atNextStart());
     }
 };
 

@@ -12,15 +12,41 @@ Changes::Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSet
     : m_common(common), m_library(library), m_prefs(prefs), m_live(live), m_surfaces(surfaces),
       m_capture(capture), m_started(prefs.now())
 {
-    const auto stored = prefs.stored<Account>(accountFile);
-    const bool goesOn = stored && ProTools::isRunning(common.mac.workspace);
-    if (goesOn && stored->started == lastWritten()) m_account = *stored;
+}
+
+QCoro::Task<> Changes::recall()
+{
+    const qint64 run = ProTools::process(m_common.mac.workspace);
+    if (!run) co_return;
+    m_found.emplace();
+    const auto stored = co_await m_prefs.stored<Account>(accountFile);
+    const auto found = std::exchange(m_found, {});
+    if (!found) co_return; // everybody was asked
+    if (stored && stored->run == run) putFirst(stored->people, *found);
+    store();
+}
+
+void Changes::putFirst(const QList<Person> &people, const Values &found)
+{
+    const QList<Person> since = std::exchange(m_account.people, people);
+    takeBack(found);
+    for (Person person : since) {
+        const auto known = std::ranges::find(m_account.people, person.name(), &Person::name);
+        if (known != m_account.people.end()) {
+            person.works |= known->works;
+            known->changed.insert(person.changed);
+            person.changed = known->changed;
+            m_account.people.erase(known);
+        }
+        give(m_account.people.emplaceBack(person), person.given);
+    }
 }
 
 // Of each profile what changes are found by, should it be away after the next start: whole ones can
 // be large.
 void Changes::store()
 {
+    if (m_found) return;
     Account account = m_account;
     for (Person &person : account.people) {
         Profile &profile = person.profile.profile;
@@ -42,6 +68,7 @@ void Changes::proToolsStarted()
     m_prefs.reload();
     const bool wereAsked = m_account.people.isEmpty();
     if (wereAsked || !m_started->file) m_started = m_prefs.now();
+    m_account.run = ProTools::process(m_common.mac.workspace);
     m_account.started = lastWritten();
     store();
 }
@@ -49,6 +76,7 @@ void Changes::proToolsStarted()
 void Changes::asked()
 {
     m_account = {};
+    m_found.reset();
     store();
 }
 
@@ -73,7 +101,7 @@ StoredProfile Changes::latest(const StoredProfile &profile) const
 Changes::Values Changes::present() const
 {
     Values values = m_live.now().values();
-    if (m_account.people.isEmpty()) values.insert(m_started->options);
+    if (m_account.people.isEmpty() && !m_found) values.insert(m_started->options);
     return values;
 }
 
@@ -115,6 +143,12 @@ void Changes::give(Person &to, const Values &values)
 void Changes::takeBack()
 {
     const Values now = m_live.now().values();
+    if (m_found && m_found->isEmpty()) m_found = now;
+    takeBack(now);
+}
+
+void Changes::takeBack(const Values &now)
+{
     for (Person &person : m_account.people)
         person.given.removeIf([&](const One &one) {
             const auto value = now.constFind(one.first);

@@ -28,6 +28,7 @@ public:
     Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSettings &live,
             Surfaces &surfaces, Capture &capture);
 
+    QCoro::Task<> recall(); // who worked before this program started again
     void proToolsStarted(); // with the preferences that are there now
     void proToolsEnded();   // and has written them
     // Notes first what was changed in the Options menu until now. All: by hand; who loads their own
@@ -76,13 +77,14 @@ private:
     };
     // Who was there in one run of Pro Tools. It lasts when this program starts again meanwhile.
     struct Account {
+        qint64 run = 0;       // the process
         qint64 started = 0;   // with the preferences that were written then
         QList<Person> people; // the last one is there now
 
         template <class Members>
         static void members(Members &m)
         {
-            m("started", &Account::started);
+            m("run", &Account::run);
             m("people", &Account::people);
         }
     };
@@ -91,6 +93,8 @@ private:
     Person &comes(const StoredProfile &profile);
     void give(Person &to, const Values &values);
     void takeBack();
+    void takeBack(const Values &now);
+    void putFirst(const QList<Person> &people, const Values &found);
     Values present() const;
     StoredProfile profileOf(const QString &name) const;
     StoredProfile latest(const StoredProfile &profile) const;
@@ -106,6 +110,7 @@ private:
     Capture &m_capture;
     std::shared_ptr<const PrefsSnapshot> m_started; // what Pro Tools read
     Account m_account;
+    std::optional<Values> m_found; // before anybody came, while who was there can't be read yet
     QList<Unkept> m_left;
 
     mutable Compared<StoredProfile> m_open;

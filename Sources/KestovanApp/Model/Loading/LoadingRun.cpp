@@ -69,6 +69,9 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
 QCoro::Task<LoadOutcome> Loading::write(Profile profile, LoadRequest load)
 {
     const auto &only = load.only;
+    if (!co_await m_prefs.recalled() && only)
+        throw Failure("What earlier loads left for Pro Tools' Preferences window can't be read "
+                      "now, and would be lost.");
     co_await m_prefs.reload();
     if (const auto &error = m_prefs.now()->error) throw Failure(*error);
     const auto comparison = m_prefs.compare();

@@ -42,12 +42,13 @@ QCoro::Task<bool> Rigs::importUADProfile(QString file, bool quiet)
                                       "Control Panel, open System Info and choose Save.");
         co_return false;
     }
-    UADSaved saved = UADSaved::read(mac);
-    saved.profile = profile;
-    saved.source = file;
-    saved.sourceModified = wholeSeconds(info ? info->modified : mac.clock.now());
+    const QDateTime modified = wholeSeconds(info ? info->modified : mac.clock.now());
     try {
-        saved.save(mac, m_common.writer);
+        UADSaved::change(mac, m_common.writer, [&, &profile = profile](UADSaved &saved) {
+            saved.profile = profile;
+            saved.source = file;
+            saved.sourceModified = modified;
+        });
     } catch (const Failure &failure) {
         if (!quiet) m_common.messages.showError("Couldn't keep the UAD profile", failure.text());
         co_return false;
@@ -123,10 +124,10 @@ bool Rigs::uadKept(const QString &file) const
 
 void Rigs::toggleUADKeep(const QString &file)
 {
-    UADSaved saved = UADSaved::read(m_common.mac);
-    if (!saved.keep.removeOne(file)) saved.keep << file;
     try {
-        saved.save(m_common.mac, m_common.writer);
+        UADSaved::change(m_common.mac, m_common.writer, [&](UADSaved &saved) {
+            if (!saved.keep.removeOne(file)) saved.keep << file;
+        });
     } catch (const Failure &failure) {
         return m_common.messages.showError("Couldn't change Keep", failure.text());
     }

@@ -1,36 +1,34 @@
 #include "KestovanApp/Model/Plugins/UADSaved.h"
 
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/UADCatalog.h"
-
-static constexpr qint64 largestFile = 16 << 20;
 
 static QString pathOf(const AnyThread &mac)
 {
     return AppName(mac).supportFolder() + "/UAD.json";
 }
 
-static std::optional<UADSaved> stored(const AnyThread &mac)
+UADSaved UADSaved::read(const AnyThread &mac)
 {
     try {
-        return decode<UADSaved>(mac.files.read(pathOf(mac), largestFile));
-    } catch (const Failure &) {
+        return Readable::record<UADSaved>(mac.files, pathOf(mac)).value_or(UADSaved());
+    } catch (const FileError &) {
         return {};
     }
 }
 
-UADSaved UADSaved::read(const AnyThread &mac)
-{
-    return stored(mac).value_or(UADSaved());
-}
-
-void UADSaved::save(const AnyThread &mac, SafeWriter &writer) const
+void UADSaved::change(const AnyThread &mac, const SafeWriter &writer,
+                      const std::function<void(UADSaved &)> &change)
 {
     const QString path = pathOf(mac);
+    auto saved = Readable::record<UADSaved>(mac.files, path);
     mac.files.makePath(parentFolder(path));
-    if (mac.files.exists(path) && !stored(mac)) writer.backup(path, "couldn't be read");
-    writer.swapIn(path, encode(*this));
+    if (!saved && mac.files.exists(path)) writer.backup(path, "couldn't be read");
+    if (!saved) saved.emplace();
+    change(*saved);
+    writer.swapIn(path, encode(*saved));
 }
 
 std::optional<UADProfile> UADSaved::datedProfile() const

@@ -22,8 +22,9 @@ struct UADSaved {
 
     // Empty when the file is missing or can't be read.
     static UADSaved read(const AnyThread &mac);
-    // Sets a file that can't be read aside first. Throws Failure.
-    void save(const AnyThread &mac, SafeWriter &writer) const;
+    // Sets a damaged file aside first. Throws Failure, also when it can't be read now.
+    static void change(const AnyThread &mac, const SafeWriter &writer,
+                       const std::function<void(UADSaved &)> &change);
 
     // The profile, dated by its file when it doesn't say itself.
     std::optional<UADProfile> datedProfile() const;

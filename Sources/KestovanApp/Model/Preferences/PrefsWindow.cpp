@@ -53,6 +53,8 @@ QCoro::Task<> PrefsWindow::afterProToolsStarted()
 // The settings that earlier loads left to the window. They wait for as long as it takes.
 QCoro::Task<> PrefsWindow::runWindowQueue()
 {
+    while (m_common.proTools.now().running && !co_await m_prefs.recalled())
+        co_await m_common.mac.clock.sleep(m_scope, 1s);
     const auto queue = m_prefs.windowQueue();
     if (!queue || !m_common.proTools.now().running || m_runsQueue) co_return;
     if (!m_common.proTools.accessibilityOK()) {

@@ -12,16 +12,6 @@ namespace {
 constexpr const char *queueFile = "Window Queue.json", *checkFile = "Last Check.json",
                      *learnedFile = "Learned Positions.json";
 
-struct LearnedPositions {
-    ProToolsPrefs::Learned versions;
-
-    template <class Members>
-    static void members(Members &m)
-    {
-        m("versions", &LearnedPositions::versions);
-    }
-};
-
 // Whether nothing that a person could see has changed.
 bool sameReading(const PrefsSnapshot &a, const PrefsSnapshot &b)
 {
@@ -36,15 +26,29 @@ bool sameReading(const PrefsSnapshot &a, const PrefsSnapshot &b)
 
 ProToolsPrefs::ProToolsPrefs(Common &common, Library &library)
     : m_common(common), m_library(library),
-      m_plugins(std::make_shared<const PluginCatalog::Catalog>()),
-      m_queue(stored<WindowQueue>(queueFile)), m_check(stored<PrefsCheck::Report>(checkFile))
+      m_plugins(std::make_shared<const PluginCatalog::Catalog>())
 {
-    if (m_queue.value() && m_queue.value()->settings.isEmpty()) m_queue = std::nullopt;
     const auto nothing = std::make_shared<PrefsSnapshot>();
     nothing->path = ProTools::defaultPrefs(common.mac.places);
     nothing->engine = std::make_shared<const MergeEngine>(common.maps.settings, std::nullopt);
     m_now = nothing;
     refreshLearned();
+}
+
+void ProToolsPrefs::recall()
+{
+    m_patience = m_common.mac.clock.steady() + std::chrono::seconds(10);
+    recall(queueFile, m_queue);
+    recall(checkFile, m_check);
+    recall(learnedFile, m_positions);
+}
+
+QCoro::Task<bool> ProToolsPrefs::recalled()
+{
+    Clock &clock = m_common.mac.clock;
+    while (!m_unread.isEmpty() && clock.steady() < m_patience)
+        co_await clock.sleep(m_scope, std::chrono::seconds(1));
+    co_return !m_unread.contains(queueFile);
 }
 
 QString ProToolsPrefs::stateFile(const char *name) const
@@ -68,15 +72,16 @@ QStringList ProToolsPrefs::stateFiles() const
     return {stateFile(checkFile), stateFile(queueFile), stateFile(learnedFile)};
 }
 
-ProToolsPrefs::Learned ProToolsPrefs::learnedByVersion() const
+LearnedPositions ProToolsPrefs::learnedByVersion() const
 {
-    return stored<LearnedPositions>(learnedFile).value_or(LearnedPositions()).versions;
+    return m_positions.value().value_or(LearnedPositions());
 }
 
 void ProToolsPrefs::refreshLearned()
 {
     const auto version = ProTools::installedVersion(m_common.mac);
-    auto learned = version ? learnedByVersion().value(*version) : QMap<QString, QList<SpanRef>>();
+    auto learned =
+        version ? learnedByVersion().versions.value(*version) : QMap<QString, QList<SpanRef>>();
     const SettingsMap map = m_common.maps.settings.overriding(learned);
     // A place that the map has no use for any more says nothing about its setting.
     learned.removeIf([&map](const std::pair<const QString &, QList<SpanRef> &> &place) {
@@ -95,8 +100,8 @@ void ProToolsPrefs::changeLearned(
     const std::function<void(QMap<QString, QList<SpanRef>> &)> &change)
 {
     const auto version = ProTools::installedVersion(m_common.mac);
-    if (!version) return;
-    auto positions = stored<LearnedPositions>(learnedFile);
+    if (!version || m_unread.contains(learnedFile)) return; // it is learned anew
+    auto positions = m_positions.value();
     if (!positions) {
         // Another program's version may still make sense of it.
         try {
@@ -109,6 +114,7 @@ void ProToolsPrefs::changeLearned(
     }
     change(positions->versions[*version]);
     store(learnedFile, encode(*positions));
+    m_positions = positions;
     refreshLearned();
 }
 
@@ -340,6 +346,7 @@ QCoro::Task<> ProToolsPrefs::keepVersionSample()
 void ProToolsPrefs::setWindowQueue(std::optional<WindowQueue> queue)
 {
     if (queue && queue->settings.isEmpty()) queue.reset();
+    m_unread.remove(queueFile);
     m_queue = queue;
     if (queue) {
         if (!store(queueFile, encode(*queue, JsonStyle::Compact)))
@@ -353,12 +360,13 @@ void ProToolsPrefs::setWindowQueue(std::optional<WindowQueue> queue)
         if (m_common.mac.files.exists(stateFile(queueFile)))
             m_common.mac.files.remove(stateFile(queueFile));
     } catch (const FileError &) {
-        store(queueFile, encode(WindowQueue(), JsonStyle::Compact)); // counts as none
+        store(queueFile, "{}"); // counts as none
     }
 }
 
 void ProToolsPrefs::setPrefsCheck(PrefsCheck::Report report)
 {
+    m_unread.remove(checkFile);
     store(checkFile, encode(report));
     m_check = std::move(report);
 }

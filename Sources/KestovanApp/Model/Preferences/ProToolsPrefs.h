@@ -2,6 +2,7 @@
 
 #include "KestovanApp/Model/Preferences/DifferingSettings.h"
 #include "KestovanApp/Model/Profiles/Library.h"
+#include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Preferences/PrefsCheck.h"
 
 // Settings still to be set in Pro Tools' Preferences window.
@@ -15,6 +16,17 @@ struct WindowQueue {
     {
         m("profile", &WindowQueue::profile);
         m("settings", &WindowQueue::settings);
+    }
+};
+
+// Where settings lie, found out by setting them.
+struct LearnedPositions {
+    QMap<QString, QMap<QString, QList<SpanRef>>> versions; // by Pro Tools' version and label
+
+    template <class Members>
+    static void members(Members &m)
+    {
+        m("versions", &LearnedPositions::versions);
     }
 };
 
@@ -63,23 +75,29 @@ public:
     std::optional<PrefsCheck::Report> prefsCheck() const { return m_check; }
     void setPrefsCheck(PrefsCheck::Report report);
     void shownInWindow(const QMap<QString, QString> &values); // since that check; by label
-    // Where settings lie in this version of Pro Tools, found out by setting them.
+    // For this version of Pro Tools.
     const QMap<QString, QList<SpanRef>> &learned() const { return m_learned; }
     void addLearned(const QMap<QString, QList<SpanRef>> &spans);
     void dropLearned(const QSet<QString> &labels);
-    void refreshLearned(); // Pro Tools may have another version now
-    using Learned = QMap<QString, QMap<QString, QList<SpanRef>>>; // by version and label
-    Learned learnedByVersion() const;
+    LearnedPositions learnedByVersion() const;
     QStringList stateFiles() const; // where all this is kept
 
-    // What lasts beyond this program's run, by the name of its file.
+    // At the start: what the last run left of all that. It comes once it can be read.
+    void recall();
+    // Waits for it in the first moments, not for ever: people wait, too. False: the queue is still
+    // unknown.
+    QCoro::Task<bool> recalled();
+    // What lasts beyond this program's run, by the name of its file, as soon as it can be read.
     template <class Record>
-    std::optional<Record> stored(const char *name) const
+    QCoro::Task<std::optional<Record>> stored(const char *name)
     {
-        try {
-            return decode<Record>(m_common.mac.files.read(stateFile(name), 16 << 20));
-        } catch (const Failure &) {
-            return {}; // missing or damaged: it is found out anew
+        for (;;) {
+            try {
+                co_return Readable::record<Record>(m_common.mac.files, stateFile(name));
+            } catch (const FileError &) {
+                // Something may hold on to it.
+            }
+            co_await m_common.mac.clock.sleep(m_scope, std::chrono::seconds(1));
         }
     }
     // False: it couldn't be, and still holds for this run.
@@ -87,6 +105,14 @@ public:
 
 private:
     QString stateFile(const char *name) const;
+    template <class Record>
+    QCoro::Task<> recall(const char *name, QProperty<std::optional<Record>> &known)
+    {
+        m_unread.insert(name);
+        const auto found = co_await stored<Record>(name);
+        if (m_unread.remove(name)) known = found; // else there is a newer one
+    }
+    void refreshLearned(); // Pro Tools may have another version now
     void changeLearned(const std::function<void(QMap<QString, QList<SpanRef>> &)> &change);
     QMap<QString, QString> doubtful(const std::optional<QString> &version) const;
     QMap<QString, QString> options(const PrefsFile &file) const;
@@ -106,6 +132,9 @@ private:
     QProperty<std::shared_ptr<const PluginCatalog::Catalog>> m_plugins;
     QProperty<std::optional<WindowQueue>> m_queue;
     QProperty<std::optional<PrefsCheck::Report>> m_check;
+    QProperty<std::optional<LearnedPositions>> m_positions;
+    QSet<QString> m_unread; // names of files
+    Clock::Duration m_patience{0};
     QMap<QString, QList<SpanRef>> m_learned;
     std::optional<FileInfo> m_written; // of the file that was read last
 
