@@ -206,7 +206,8 @@ private:
     void choose(const QString &name)
     {
         listen();
-        if (m_desk.model->signedIn.now().current != name) m_chosen = {name, m_told.size()};
+        const bool isThere = m_desk.model->signedIn.now().current == name;
+        m_chosen = {isThere ? QString() : name, m_told.size()}; // the last word counts
         AppModel &model = *m_desk.model;
         model.run(model.sessions.selectCurrentProfile(name), "Choose");
     }

@@ -61,9 +61,9 @@ void AppModel::connect()
                             "All that lies elsewhere can be used as always. What was begun there "
                             "goes on once it answers.");
     });
+    on(current.changed, [this] { sessions.updateKey(); });
     on(loading.cancelled, [this](const std::optional<Before> &before, bool undone) {
         current.loadCancelled(before, undone);
-        if (before) sessions.updateKey();
     });
     on(mac.application.becameActive, [this] {
         try {

@@ -29,8 +29,8 @@ static void mainSheets(Gallery &gallery)
     take("sheet-plan",
          PlanSheet{frida.file, app.prefs.compare()->profilePlan(frida.profile, differing), true});
 
-    app.signedIn.setKey(frida.profile.name);
     app.current.watchProfile(frida);
+    app.signedIn.setKey(frida.profile.name);
     take("sheet-checklist", ChecklistSheet{{*differing.begin()}});
     app.messages.show({"Loaded 3 preferences", "Pro Tools will use them when it starts.", true});
     studio.settle();

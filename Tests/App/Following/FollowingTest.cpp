@@ -210,6 +210,22 @@ private Q_SLOTS:
         QVERIFY2(asked.first().contains("Ben"), qPrintable(asked.first()));
     }
 
+    // The open session is hers: by whatever way she comes, she may change her profile.
+    void whoLoadsTheirProfileAsAGuestUnlocksIt()
+    {
+        Desk desk;
+        desk.model->signedIn.become("Ben");
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        const StoredProfile anna = *desk.model->library.storedProfile("Anna");
+        QVERIFY(!desk.model->signedIn.isUnlocked(anna.ref()));
+        const QStringList all = desk.model->prefs.compare()->changedByLoad(anna.profile);
+        desk.studio.await(desk.model->current.loadTicked(
+            anna, QSet<QString>(all.begin(), all.end()), How::AtQuit));
+        QCOMPARE(desk.current(), "Anna");
+        QVERIFY(desk.model->signedIn.isUnlocked(anna.ref()));
+    }
+
     // Here or by another Mac; while the music plays, or the question stands.
     void aChoiceFollowsARenamedProfile_data()
     {

@@ -231,7 +231,7 @@ private Q_SLOTS:
         desk.person.comesBack();
         desk.pass(5s);
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{1});
-        QCOMPARE(desk.takeNotes(), QStringList{"Not reverted to “Anna”"});
+        QCOMPARE(desk.takeNotes(), QStringList{"“Anna” wasn't loaded"});
     }
 
     // Her profile has another name by the time that she answers.
@@ -358,6 +358,37 @@ private Q_SLOTS:
         desk.pass(60s);
         desk.flipOption(1);
         desk.studio.proTools.openSession(desk.annasSong);
+        desk.pass(60s);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // It starts again with an older Options menu, and somebody else.
+    void ofACrashArentAnybodys()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putProfile("Ben", {0}, {1});
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.contains("tagged") ? "Switch" : ""};
+        };
+        desk.studio.proTools.start(desk.bensSong);
+        desk.pass(60s);
+        QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{1});
+        // Until this is answered, nobody is asked about their changes.
+        desk.person.replies = [](const Question &) {
+            return Person::Reply{"Cancel", std::nullopt};
+        };
+        desk.model->run(desk.model->sessions.selectCurrentProfile("Anna"), "Choose");
+        desk.pass(5s);
+        desk.studio.proTools.forceQuit();
+        desk.pass(20s);
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Switch"}; };
+        desk.person.comesBack();
         desk.pass(60s);
         desk.takeAsked();
         desk.quit();

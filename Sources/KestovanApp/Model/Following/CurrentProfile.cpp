@@ -83,8 +83,9 @@ void CurrentProfile::make(const std::optional<ProfileRef> &profile, Finder finde
     if (watched && watched->choice &&
         (!profile || !sameIgnoringCase(profile->name, watched->profile.name)))
         clearWatchedProfile();
-    if (profile && finder == Finder::Arrange && before != profile->name)
-        arrangeFinder(profile->file);
+    if (before == m_signedIn.now().current) return;
+    if (profile && finder == Finder::Arrange) arrangeFinder(profile->file);
+    changed.notify();
 }
 
 int CurrentProfile::watchProfile(const StoredProfile &profile, Finder finder)
@@ -320,6 +321,16 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
         co_return;
     }
     if (load) co_await m_loading.requestApply(*load);
+}
+
+QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer, ProfileRef about)
+{
+    const QList loads{PrefsAnswer::Load, PrefsAnswer::Restart, PrefsAnswer::AtQuit};
+    if (isWatched(about))
+        co_await this->answer(answer);
+    else if (loads.contains(answer))
+        m_common.messages.notify(quoted(about.name) + " wasn't loaded",
+                                 "Something else came first. Choose it again.");
 }
 
 QCoro::Task<> CurrentProfile::updateWatched()

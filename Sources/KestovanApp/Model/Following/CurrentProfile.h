@@ -50,11 +50,15 @@ public:
     QCoro::Task<> deleteProfile(StoredProfile profile);
     // Banner, menu and questions about changed preferences.
     QCoro::Task<> answer(PrefsAnswer answer);
+    // The same to a question about that profile; another may be watched by now, and that is told.
+    QCoro::Task<> answer(PrefsAnswer answer, ProfileRef about);
     void expect(int differences); // RunFollower: the choice that waits after a quit
     void dontAskAtQuit();
     void keepWatching(); // a choice that was put aside
     void loadCancelled(const std::optional<Before> &before, bool undone);
     void renamed(const ProfileRef &from, const ProfileRef &to);
+
+    Event<> changed; // to SessionFollower: another person may be there
 
 private:
     void change(const std::function<void(Watched &)> &change);

@@ -52,7 +52,6 @@ private:
     QCoro::Task<> ask(Offer offer, Run quit);
     QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer);
     QList<Offer> askedAnew(const Unkept &now);
-    void notReverted(const QString &profile);
     std::pair<QString, QStringList> told(const Unkept &changed) const;
     void tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer);
     QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});

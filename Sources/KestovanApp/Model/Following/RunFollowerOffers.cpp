@@ -169,13 +169,6 @@ QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer)
     co_return answer;
 }
 
-void RunFollower::notReverted(const QString &profile)
-{
-    m_common.messages.notify("Not reverted to " + quoted(profile),
-                             "Something else came first. Choose " + quoted(profile) +
-                                 " to load it.");
-}
-
 // Nothing waits for the answer, and what can't be saved is asked about again.
 QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 {
@@ -190,10 +183,7 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
     const bool isWatched = m_current.isWatched(changed.profile.ref());
     if (answer.what == Questions::AtQuitAnswer::Revert) {
         if (changed.prefs.isEmpty() && changed.eucon.isEmpty()) co_return;
-        if (isWatched)
-            co_await m_current.answer(PrefsAnswer::Load);
-        else
-            notReverted(changed.profile.profile.name);
+        co_await m_current.answer(PrefsAnswer::Load, changed.profile.ref());
         co_return;
     }
     m_changes.leave(changed); // what wasn't saved

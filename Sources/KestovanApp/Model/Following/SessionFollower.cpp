@@ -368,7 +368,6 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     const int count = announced && watched && watched->profile.file == profile.file
                           ? m_current.changedByLoad().size()
                           : m_current.watchProfile(profile);
-    updateKey();
     m_announced = name;
     change([](Followed &now) { now.approval.reset(); });
     m_library.select(profile.file);
@@ -446,13 +445,13 @@ QCoro::Task<> SessionFollower::askAboutPrefs(StoredProfile profile, int count, Q
     for (const QString &label : m_current.changedByLoad())
         titles << m_prefs.compare()->titleOf(label);
     if (const auto changed = changedList(titles)) notes.prepend(*changed);
+    ProfileRef about = profile.ref();
+    const Subscription follows = m_library.follow(about);
     const auto answer = Questions::prefsChangedAnswer(
-        co_await ask(Questions::prefsChanged(count, profile.profile.name, notes)));
-    const auto watched = m_current.watched();
+        co_await ask(Questions::prefsChanged(count, about.name, notes)));
     // Another session may be open by now: the profile is still the person's.
-    if (!m_common.proTools.now().running || !watched || watched->profile.file != profile.file)
-        co_return;
-    if (answer != PrefsAnswer::NotNow) co_await m_current.answer(answer);
+    if (answer != PrefsAnswer::NotNow && m_common.proTools.now().running)
+        co_await m_current.answer(answer, about);
 }
 
 QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, Report report)
@@ -480,7 +479,6 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
     QStringList body;
     if (isStill(session)) {
         m_current.watchCreated(created.profile);
-        updateKey();
         m_changes.works(name);
         m_announced = name;
         m_common.messages.say(session.name() + " → created " + quoted(name));

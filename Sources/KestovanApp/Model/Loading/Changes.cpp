@@ -68,7 +68,12 @@ void Changes::proToolsStarted()
     m_prefs.reload();
     const bool wereAsked = m_account.people.isEmpty();
     if (wereAsked || !m_started->file) m_started = m_prefs.now();
-    m_account.run = ProTools::process(m_common.mac.workspace);
+    const qint64 run = ProTools::process(m_common.mac.workspace);
+    // After a crash an older Options menu is there, which nobody has changed.
+    if (m_account.run && m_account.run != run && m_account.started == lastWritten())
+        for (Person &person : m_account.people)
+            person.given.removeIf([](const One &one) { return Profile::isLive(one.first); });
+    m_account.run = run;
     m_account.started = lastWritten();
     store();
 }
