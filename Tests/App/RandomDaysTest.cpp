@@ -1,6 +1,8 @@
 #include "Fixtures/RandomDays.h"
 #include "App/DayDesk.h"
 #include "KestovanApp/Model/Automation/ScriptReplies.h"
+#include "KestovanKit/Surfaces/EuControl.h"
+#include "Studio/Samples/EuControlSample.h"
 
 #include <QRandomGenerator>
 #include <QRegularExpression>
@@ -61,6 +63,11 @@ public:
         m_desk.putSession(m_chloesSong, {"kestovan: Chloe"});
         m_desk.putProfile("Anna", {0}, {0});
         m_desk.putProfile("Ben", {1}, {1});
+        installEuControl(m_desk.studio);
+        Profile anna = m_desk.profile("Anna");
+        anna.eucon =
+            EuControl::read(m_desk.studio.files, EuControl::Paths::standard(m_desk.studio.places));
+        m_desk.studio.put(m_desk.file("Anna"), encode(anna));
         m_desk.putProfile("Chloe", {2}, {});
         m_desk.studio.workspace.mount("TRAVEL");
         m_desk.studio.put(m_chloes, m_desk.studio.get(m_desk.file("Chloe")));
@@ -183,6 +190,14 @@ private:
                  [this, toggle] {
                      if (isUsable()) change(toggle, false);
                  }},
+                {"changes EuControl",
+                 [this] {
+                     const QString file = m_desk.studio.euControl.configuration();
+                     QByteArray bytes = m_desk.studio.files.held(file);
+                     const bool isHigh = bytes.contains("High");
+                     m_desk.studio.put(file, bytes.replace(isHigh ? "High" : "Medium",
+                                                           isHigh ? "Medium" : "High"));
+                 }},
                 {"changes option " + QString::number(option), [this, option] {
                      if (isUsable()) change(option, true);
                  }}};
@@ -223,9 +238,11 @@ private:
             const QString command =
                 anyOf(QStringList{"", "load?profile=" + name, "room?", "undo?"});
             m_story << "  " + (command.isEmpty() ? "chooses " + name : command);
-            if (command.startsWith("load")) // theirs to keep, who works here
+            if (command.startsWith("load")) { // whoever works here has them so by their own word
                 for (const QString &who : people)
                     m_touched[who] << 0 << 1 << 2;
+                m_changes.removeIf([](const Change &change) { return change.isOption; });
+            }
             if (command.isEmpty())
                 choose(name);
             else
@@ -250,8 +267,8 @@ private:
     }
     void holdOn()
     {
-        const QString part = anyOf(
-            QStringList{"Pro Tools Prefs", ".kestovan", ".ptx", "Application Support/Kestovan"});
+        const QString part = anyOf(QStringList{"Pro Tools Prefs", ".kestovan", ".ptx",
+                                               "EuControl.cfg", "Application Support/Kestovan"});
         m_story << "  " + part;
         for (int &number : m_replies)
             number = 0; // can't be written either

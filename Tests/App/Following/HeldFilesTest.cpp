@@ -99,6 +99,9 @@ private Q_SLOTS:
         desk.startProgram();
         desk.open();
         QCOMPARE(desk.model->messages.sessionStatus(), "Anna's Song → Anna: " + status);
+        desk.studio.files.forgetFaults();
+        desk.pass(5s);
+        QVERIFY(!desk.model->messages.sessionStatus().contains("can't be read"));
     }
 
     // What a load has left to Pro Tools' Preferences window.

@@ -223,6 +223,9 @@ QCoro::Task<> ProToolsPrefs::read(QString path)
         now->error = failure.text();
         now->unreadable = before->unreadable; // the same settings are listed until it is back
         now->notInThisVersion = before->notInThisVersion;
+        const auto *error = dynamic_cast<const PrefsError *>(&failure);
+        if (now->isThere && error && error->kind == PrefsError::Kind::Io) // held for a moment
+            m_again = mac.clock.after(std::chrono::seconds(1), [this] { reload(); });
     }
     if (!sameReading(*now, *before)) m_now = now;
 }

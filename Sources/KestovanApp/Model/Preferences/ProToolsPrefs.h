@@ -137,6 +137,7 @@ private:
     Clock::Duration m_patience{0};
     QMap<QString, QList<SpanRef>> m_learned;
     std::optional<FileInfo> m_written; // of the file that was read last
+    Subscription m_again;              // while it can't be read
 
     struct Names {
         std::shared_ptr<const PrefsSnapshot> prefs;
