@@ -304,8 +304,11 @@ private:
     void putBack()
     {
         for (const auto &[who, bytes] : std::exchange(m_trashed, {}).asKeyValueRange())
-            if (!m_desk.studio.files.exists(profileOf(who)))
+            if (m_desk.model->library.storedProfile(nameOf(who)))
+                m_anew << who; // with whatever Pro Tools held
+            else
                 m_desk.studio.put(profileOf(who), bytes);
+        m_changes.removeIf([this](const Change &change) { return m_anew.contains(change.who); });
     }
     Profile stored(const QString &who) const
     {
@@ -339,8 +342,9 @@ private:
         const AppModel &model = *m_desk.model;
         const Waiting waiting = model.loading.waiting();
         const bool restarts =
-            waiting.load &&
-            (waiting.restart || model.proTools.transportWaits().contains("restarting Pro Tools"));
+            waiting.load && (waiting.restart ||
+                             model.proTools.transportWaits().contains("restarting Pro Tools")) ||
+            model.messages.sessionStatus().contains("restarting Pro Tools to load");
         for (const QString &who :
              {standing.current.value_or(QString()), fileTitle(m_desk.studio.proTools.session())})
             if (isOption) m_touched[personIn(who)] << number;
@@ -430,6 +434,11 @@ private:
     static bool isOwn(const QString &name, QSet<int> flipped)
     {
         return flipped.intersect({0, 1, 2}) == QSet<int>{int(people.indexOf(name))};
+    }
+    // Whatever they are called by now.
+    static bool isSame(const QString &name, const QString &other)
+    {
+        return name == other || (!personIn(name).isEmpty() && personIn(name) == personIn(other));
     }
     static QString personIn(const QString &text)
     {
@@ -521,8 +530,9 @@ private:
     // Whatever was asked for happened, or was told.
     void checkRequests()
     {
-        const QString &name = m_chosen.first;
-        if (!name.isEmpty() && m_told.mid(m_chosen.second).filter(name).isEmpty())
+        const QString &name = m_chosen.first, who = personIn(name);
+        if (!name.isEmpty() &&
+            m_told.mid(m_chosen.second).filter(who.isEmpty() ? name : who).isEmpty())
             wrong("the choice of " + name + " was forgotten");
         for (const auto &[command, number] : m_replies.asKeyValueRange())
             if (number && !hasReply(number)) wrong(command + " has no reply");
@@ -532,7 +542,9 @@ private:
     {
         listen();
         for (const QString &name : people) {
-            if ((name == "Chloe" && !hasDrive()) || m_trashed.contains(name)) continue;
+            if ((name == "Chloe" && !hasDrive()) || m_trashed.contains(name) ||
+                m_anew.contains(name))
+                continue;
             const QSet<int> flipped = m_desk.flippedIn(stored(name));
             if (const auto saved = m_elsewhere.constFind(name);
                 saved != m_elsewhere.constEnd() && flipped.contains(elsewhere) != saved->flipped)
@@ -546,7 +558,7 @@ private:
         const Standing standing = m_desk.model->signedIn.now();
         if (standing.key && standing.key != standing.current)
             wrong(*standing.key + " stayed unlocked");
-        if (standing.current == m_chosen.first) m_chosen.first.clear();
+        if (standing.current && isSame(*standing.current, m_chosen.first)) m_chosen.first.clear();
         checkStatus();
     }
     // The status line says what is so, as the tab does.
@@ -615,6 +627,7 @@ private:
     QMap<QString, QByteArray> m_trashed;  // by person
     QMap<QString, Elsewhere> m_elsewhere; // by person: what another Mac saved
     QMap<QString, QSet<int>> m_touched;   // options that each person has changed today
+    QSet<QString> m_anew;                 // whose profile was made again since
     std::pair<QString, qsizetype> m_chosen;
     QMap<QString, int> m_replies; // to commands that wait
     int m_lastReply = 0;

@@ -364,6 +364,45 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList());
     }
 
+    // She answers for the morning while she works again, as her profile had it before.
+    void savedLateArentChangedBack()
+    {
+        Desk desk;
+        desk.person.replies = [](const Question &) {
+            return Person::Reply{"Update", std::nullopt};
+        };
+        desk.flip(3);
+        desk.quit();
+        desk.begin();
+        desk.person.comesBack();
+        desk.pass(5s);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+    }
+
+    // Her preferences couldn't be loaded, so she goes on with the others'.
+    void areOfferedToWhomNothingWasLoaded()
+    {
+        Desk desk;
+        desk.quit();
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Room Default"));
+        desk.studio.proTools.start(desk.annasSong);
+        desk.person.replies = [&](const Question &question) {
+            if (question.title.contains("tagged"))
+                desk.studio.files.fail(StudioFiles::Call::Read, "Anna.kestovan",
+                                       FileError::Kind::Other, 1000);
+            return Person::Reply{"Switch"};
+        };
+        desk.pass(60s);
+        desk.studio.files.forgetFaults();
+        QVERIFY(desk.takeAsked().contains("Couldn't load “Anna”"));
+        desk.flip(3);
+        desk.quit();
+        QCOMPARE(desk.takeAsked().filter("Pro Tools quit with").size(), 1);
+    }
+
     // It starts again with an older Options menu, and somebody else.
     void ofACrashArentAnybodys()
     {

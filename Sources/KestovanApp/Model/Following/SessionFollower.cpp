@@ -376,8 +376,9 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     if (all && report.switched) { // EuControl's part comes with the load
         m_common.messages.say(here + ": restarting Pro Tools to load " +
                               counted(all, "preference"));
-        co_await m_loading.requestApply(
+        const How how = co_await m_loading.requestApply(
             {.source = profile.ref(), .count = count, .how = How::Restart, .before = before});
+        if (how == How::No) m_changes.works(name); // it couldn't be: they go on as it is
         co_return;
     }
     m_changes.works(name); // who only came to load theirs has changed nothing

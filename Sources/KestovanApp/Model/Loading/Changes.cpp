@@ -69,10 +69,13 @@ void Changes::proToolsStarted()
     const bool wereAsked = m_account.people.isEmpty();
     if (wereAsked || !m_started->file) m_started = m_prefs.now();
     const qint64 run = ProTools::process(m_common.mac.workspace);
-    // After a crash an older Options menu is there, which nobody has changed.
-    if (m_account.run && m_account.run != run && m_account.started == lastWritten())
-        for (Person &person : m_account.people)
-            person.given.removeIf([](const One &one) { return Profile::isLive(one.first); });
+    // Nobody is known in another run yet. After a crash an older Options menu is there, which
+    // nobody has changed.
+    if (!wereAsked && m_account.run && m_account.run != run) {
+        const Values &menu = m_prefs.now()->options;
+        if (m_account.started != lastWritten()) takeBack(menu);
+        give(comes(profileOf({})), menu);
+    }
     m_account.run = run;
     m_account.started = lastWritten();
     store();
@@ -243,10 +246,20 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     found.held = *held;
     const PrefsSnapshot &now = *held->prefs;
     const QStringList differing = m_prefs.compare()->changedByLoad(profile.profile);
+    const auto person =
+        std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
+    // A late answer or another Mac has saved it since its person came: then it's no change here.
+    const auto isSavedSince = [&](const QString &label) {
+        if (person == m_account.people.end()) return false;
+        const Profile &then = person->profile.profile, &now = profile.profile;
+        return (then.settings.contains(label) && !holdSame(then.settings, now.settings, label)) ||
+               (then.files.contains(label) && !holdSame(then.files, now.files, label));
+    };
     for (const QString &label : differing) {
         if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
         const bool isOfThisRun = this->isOfThisRun(now, label);
-        if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false))) continue;
+        if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false) || isSavedSince(label)))
+            continue;
         if (isOfThisRun) found.ofThisRun << label;
         found.prefs << label;
     }
