@@ -97,6 +97,10 @@ public:
         m_desk.studio.files.forgetFaults();
         if (!hasDrive()) plugOrUnplug();
         putBack();
+        for (int i = 0; i < 2; ++i) { // a drive without profiles isn't looked at again
+            plugOrUnplug();
+            m_desk.pass(2s);
+        }
         for (int i = 0; i < 4; ++i) {
             m_desk.person.comesBack();
             answerProTools();
@@ -348,7 +352,12 @@ private:
         for (const QString &who :
              {standing.current.value_or(QString()), fileTitle(m_desk.studio.proTools.session())})
             if (isOption) m_touched[personIn(who)] << number;
-        const bool isTheirs = standing.key && standing.current == standing.key && !restarts;
+        // A load of options that waits comes over what is changed until then.
+        const bool loads = isOption && std::ranges::any_of(m_replies.keys(), [&](const auto &one) {
+                               return one.startsWith("load") && !hasReply(m_replies[one]);
+                           });
+        const bool isTheirs =
+            !loads && standing.key && standing.current == standing.key && !restarts;
         if (isTheirs)
             m_changes << Change{personIn(*standing.key), number, isOption,
                                 isFlipped(number, isOption)};
@@ -522,7 +531,8 @@ private:
             "No profile named|isn't available|isn't there");
         for (const auto &[name, since] : m_accepted)
             if (!std::any_of(m_told.begin() + since, m_told.end(), [&](const QString &text) {
-                    return text.contains(name) && text.contains(fate);
+                    return text.contains(personIn(name).isEmpty() ? name : personIn(name)) &&
+                           text.contains(fate);
                 }))
                 wrong("the load of " + name + " was forgotten");
     }
