@@ -159,7 +159,7 @@ private:
                              m_desk.studio.files.fail(StudioFiles::Call::Replace, part,
                                                       FileError::Kind::NoSpace, 2);
                      }}};
-        if (chance(m_dense ? 3 : 6)) return meanwhile();
+        if (chance(6)) return meanwhile();
         if (chance(6))
             return {{"a drive comes or goes", [this] { plugOrUnplug(); }},
                     {"somebody logs in", [this] { logIn(); }},
@@ -352,6 +352,10 @@ private:
         for (const QString &who :
              {standing.current.value_or(QString()), fileTitle(m_desk.studio.proTools.session())})
             if (isOption) m_touched[personIn(who)] << number;
+        // Until a question is answered, nobody looks whose session has been opened since.
+        if (isOption && !m_desk.model->messages.isQuiet())
+            for (const QString &who : people)
+                m_touched[who] << number;
         // A load of options that waits comes over what is changed until then.
         const bool loads = isOption && std::ranges::any_of(m_replies.keys(), [&](const auto &one) {
                                return one.startsWith("load") && !hasReply(m_replies[one]);
@@ -467,7 +471,7 @@ private:
             reply.button.clear();
         if (reply.button.contains("Create")) reply.button.clear();
         reply.after = std::chrono::milliseconds(m_random.bounded(200, 20'000));
-        if (!m_patient && chance(m_dense ? 2 : 4)) reply.after.reset();
+        if (!m_patient && chance(4)) reply.after.reset();
         return reply;
     }
     void checkAsked(const Question &question)
@@ -622,7 +626,6 @@ private:
         Clock::Duration since{};
     };
     QRandomGenerator m_random;
-    const bool m_dense = qEnvironmentVariableIsSet("DENSE");
     DayDesk m_desk;
     std::shared_ptr<PressWatch> m_watch;
     QStringList m_wrong, m_story;
