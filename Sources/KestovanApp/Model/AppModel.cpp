@@ -202,7 +202,6 @@ void AppModel::profileRenamed(const ProfileRef &from, const ProfileRef &to)
     changes.renamed(from, to);
     loading.renamed(from, to);
     current.renamed(from, to);
-    runFollower.renamed(from, to);
     draft.renamed(from, to);
 }
 

@@ -264,6 +264,52 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
     }
 
+    // On a drive, where another Mac gives it a name of its own.
+    void nobodyFollowsAnOlderCopyThatIsRenamed()
+    {
+        Desk desk;
+        Profile old = desk.profile("Ben");
+        old.created = old.created.addDays(-9);
+        old.updated = old.created;
+        old.versions.reset();
+        desk.studio.put("/Volumes/TRAVEL/Notes.txt", "");
+        SafeWriter writer(desk.mac);
+        ProfileFile::write(writer, "/Volumes/TRAVEL/Ben.kestovan", old);
+        desk.studio.workspace.eject("TRAVEL");
+        desk.studio.workspace.mount("TRAVEL");
+        desk.pass(5s);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        QVERIFY(desk.model->library.copyInUse("/Volumes/TRAVEL/Ben.kestovan"));
+        desk.renameElsewhere("/Volumes/TRAVEL/Ben.kestovan", "Ben on tour");
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        QVERIFY(desk.model->library.storedProfile("Ben on tour"));
+        QCOMPARE(desk.current(), "Ben");
+    }
+
+    void aLoadFollowsAProfileThatIsRenamedMeanwhile()
+    {
+        Desk desk;
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.model->settings.autoApplyLive.set(true);
+        desk.putProfile("Ben", {3}, {0, 1, 2});
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        desk.takeAsked();
+        desk.person.replies = [](const Question &) { return Person::Reply{"Load When"}; };
+        desk.model->run(desk.model->current.applyCurrentProfile(), "Load");
+        desk.model->run(desk.model->library.edit(
+                            *desk.model->library.storedProfile("Ben"),
+                            [](Profile &profile) { profile.name = "Bennie"; }, Allowed::OwnChanges),
+                        "Rename");
+        desk.pass(60s);
+        QCOMPARE(desk.current(), "Bennie");
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
+    }
+
     void theMenuAnswersWhatIsOpen()
     {
         Desk desk;

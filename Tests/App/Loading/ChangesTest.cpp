@@ -257,6 +257,53 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(stored("Zoe").profile), (QSet<int>{0, 3}));
     }
 
+    // It gets another name while her answer waits to be saved.
+    void areKeptInAProfileThatIsBeingRenamed()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &) {
+            return Person::Reply{"Update", std::nullopt};
+        };
+        desk.flip(3);
+        desk.quit();
+        desk.takeNotes();
+        desk.model->run(desk.model->library.edit(
+                            *desk.model->library.storedProfile("Anna"),
+                            [](Profile &profile) { profile.name = "Zoe"; }, Allowed::OwnChanges),
+                        "Rename");
+        for (int i = 0; i < 3; ++i) { // it couldn't be saved, and she is asked again
+            desk.person.comesBack();
+            desk.pass(5s);
+        }
+        const auto zoe = desk.model->library.storedProfile("Zoe").value_or(StoredProfile());
+        QCOMPARE(desk.flippedIn(zoe.profile), (QSet<int>{0, 3}));
+        QCOMPARE(desk.takeNotes(), QStringList{"Updated “Zoe”"});
+    }
+
+    // The profile is brought up to a new Pro Tools, which holds less than she is still asked about.
+    void areKeptBesideAnUpdateForANewVersion()
+    {
+        Desk desk;
+        Profile hers = desk.profile("Anna");
+        hers.proToolsVersion = "2024.10.2";
+        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &question) {
+            return question.title.startsWith("Pro Tools quit")
+                       ? Person::Reply{"Update", std::nullopt}
+                       : Person::Reply{question.buttons.first()};
+        };
+        desk.flip(3);
+        desk.flip(5);
+        desk.quit();
+        desk.studio.proTools.install("2025.6.0");
+        desk.begin();
+        desk.flip(3);
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 5}));
+    }
+
     void areOfferedAgainWhenTheyCouldntBeSaved()
     {
         Desk desk;

@@ -164,28 +164,30 @@ QCoro::Task<bool> CurrentProfile::switchTo(StoredProfile profile)
 
 QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
 {
-    auto name = m_signedIn.now().current;
-    ProfileRef wanted{.name = name.value_or(QString())};
+    ProfileRef wanted{.name = m_signedIn.now().current.value_or(QString())};
     const Subscription follows = m_library.follow(wanted);
+    const auto isStill = [&] { // else somebody else has come
+        return sameIgnoringCase(m_signedIn.now().current.value_or(QString()), wanted.name);
+    };
     const Turn turn = co_await m_common.proTools.whenTransportStopped(
         m_scope, "loading the profile", wanted.name);
     if (turn != Turn::Go) co_return;
     co_await m_changes.settled(m_scope);
-    if (name) name = wanted.name;
-    if (m_signedIn.now().current != name) co_return; // somebody else by now
-    const auto stored = m_library.storedProfile(name);
+    if (!isStill()) co_return;
+    const auto stored = m_library.storedProfile(wanted.name);
     if (!stored) {
-        if (name)
-            m_common.messages.showError(quoted(*name) + " isn't there",
+        if (!wanted.name.isEmpty())
+            m_common.messages.showError(quoted(wanted.name) + " isn't there",
                                         "Its file is gone, or lies where this Mac can't reach it "
                                         "now. Nothing was loaded.");
         co_return;
     }
+    wanted = stored->ref();
     m_drives.offerToRemember(stored->file);
     arrangeFinder(stored->file, false);
     m_prefs.reload();
     const LiveCounts live = co_await m_changes.loadLive(*stored, LiveSettings::All);
-    if (m_signedIn.now().current != name) co_return; // somebody else by now
+    if (!isStill()) co_return;
     const int count = m_prefs.compare()->toLoad(stored->profile);
     // What was changed in Pro Tools since it started shows only once it quits.
     const bool resets = m_prefs.compare()->isLoaded(stored->profile) &&
@@ -196,8 +198,8 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
     }
     if (live.loaded)
         m_common.messages.say("Loaded " + counted(live.loaded, "live setting") + " for " +
-                              quoted(*name));
-    co_await m_loading.requestApply({.source = stored->ref(),
+                              quoted(wanted.name));
+    co_await m_loading.requestApply({.source = wanted,
                                      .count = count ? std::optional(count) : std::nullopt,
                                      .how = resets ? std::optional(How::AtQuit) : std::nullopt,
                                      .before = before});

@@ -29,7 +29,6 @@ public:
 
     // Whose profiles may still take what was changed in Pro Tools.
     QStringList open() const;
-    void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
     QCoro::Task<> becomeReady();
@@ -44,14 +43,16 @@ private:
         Unkept changed;
         std::optional<Questions::QuitFacts> facts = {}; // nothing: they leave
         bool isAgreed = false;                          // already
+        void renamed(const ProfileRef &from, const ProfileRef &to);
     };
-    QList<Offer> offers(const Waiting &waiting);
+    QList<Offer> offers(const Waiting &waiting, Run quit);
     std::optional<Offer> offerTo(const Watched &watched);
     void tellDiffering(const QString &name, qsizetype prefs, qsizetype live);
     QCoro::Task<> offerAll(QList<Offer> offers, Run quit);
     QCoro::Task<> ask(Offer offer, Run quit);
     QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer);
-    QList<Offer> askedAnew(const Unkept &now);
+    void askAnew(const Unkept &now, Run quit);
+    void start(Offer offer, Run quit);
     std::pair<QString, QStringList> told(const Unkept &changed) const;
     void tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer);
     QCoro::Task<> performTrash(TrashRequest request, Waiting waiting = {});

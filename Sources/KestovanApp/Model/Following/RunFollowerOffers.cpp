@@ -5,7 +5,7 @@
 
 // Everybody who worked is asked about what their profile lacks, and the person who is still there
 // about all of it.
-QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
+QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting, Run quit)
 {
     QList<Offer> offers;
     if (waiting.restart && !waiting.load) return offers; // it goes on as it was
@@ -17,7 +17,7 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
         if (!m_common.settings.watchSessions.value()) continue;
         const bool isAsked = !waiting.load && m_current.isWatched(profile.ref());
         const Unkept changed = m_changes.unkept(profile, !isAsked || !watched->askAtQuit);
-        offers << askedAnew(changed);
+        askAnew(changed, quit);
         if (!isAsked && !changed.isEmpty()) offers << Offer{changed};
     }
     if (watched && !waiting.load && m_common.settings.watchSessions.value())
@@ -95,7 +95,7 @@ QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit)
         if (m_common.proTools.still(quit)) m_current.clearWatchedProfile();
     }
     for (const Offer &offer : std::as_const(offers)) // one's profile may not answer for long
-        m_common.messages.start(m_scope, ask(offer, quit), "Couldn't save what was changed");
+        start(offer, quit);
 }
 
 // What a question to somebody who leaves is about: "Preferences", and each by its name.
@@ -120,30 +120,31 @@ QStringList RunFollower::open() const
     return names;
 }
 
-void RunFollower::renamed(const ProfileRef &from, const ProfileRef &to)
+void RunFollower::Offer::renamed(const ProfileRef &from, const ProfileRef &to)
 {
-    for (const Open &open : m_open) {
-        StoredProfile &profile = open.offer->changed.profile;
-        profile.renamed(from, to);
-        if (open.offer->facts) open.offer->facts->profile = profile.profile.name;
-    }
+    changed.profile.renamed(from, to);
+    if (facts) facts->profile = changed.profile.profile.name;
 }
 
 // What somebody has changed again since an open question came up isn't asked about there any more.
-QList<RunFollower::Offer> RunFollower::askedAnew(const Unkept &now)
+void RunFollower::askAnew(const Unkept &now, Run quit)
 {
-    QList<Offer> anew;
     for (auto open = m_open.begin(); open != m_open.end();) {
         const auto next = std::next(open);
         const Unkept &earlier = open->offer->changed, rest = m_changes.notSince(earlier, now);
         if (rest.count() != earlier.count()) {
-            if (!rest.isEmpty()) anew << Offer{rest};
             std::list<Open> withdrawn;
             withdrawn.splice(withdrawn.end(), m_open, open);
+            withdrawn.clear();
+            if (!rest.isEmpty()) start({rest}, quit);
         }
         open = next;
     }
-    return anew;
+}
+
+void RunFollower::start(Offer offer, Run quit)
+{
+    m_common.messages.start(m_scope, ask(std::move(offer), quit), "Couldn't save what was changed");
 }
 
 QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer)
@@ -172,6 +173,8 @@ QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer)
 // Nothing waits for the answer, and what can't be saved is asked about again.
 QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 {
+    const Subscription follows = m_library.renamed.subscribe(
+        [&](const ProfileRef &from, const ProfileRef &to) { offer.renamed(from, to); });
     const Unkept &changed = offer.changed;
     Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
     for (bool isKept = false; !isKept; offer.isAgreed = false) {

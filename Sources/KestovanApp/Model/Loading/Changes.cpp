@@ -72,7 +72,7 @@ void Changes::proToolsStarted()
     // Nobody is known in another run yet. After a crash an older Options menu is there, which
     // nobody has changed.
     if (!wereAsked && m_account.run && m_account.run != run) {
-        const Values &menu = m_prefs.now()->options;
+        const Values menu = m_prefs.now()->options;
         if (m_account.started != lastWritten()) takeBack(menu);
         give(comes(profileOf({})), menu);
     }

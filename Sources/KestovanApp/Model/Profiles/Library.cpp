@@ -321,7 +321,8 @@ void Library::publish(const QString &movedHere)
     changed.notify();
 }
 
-// Another Mac, or somebody in the Finder, may have given a profile another name.
+// Another Mac, or somebody in the Finder, may have given a profile another name. A copy that isn't
+// in use becomes a profile of its own by that: nobody works with it.
 void Library::followRenamed(const Listed &before, const QString &movedHere)
 {
     const Listed now = m_listed;
@@ -336,7 +337,9 @@ void Library::followRenamed(const Listed &before, const QString &movedHere)
                        ProfileSync::compare(then.profile, one.profile));
         };
         const auto it = std::ranges::find_if(now.profiles, isIt);
-        if (it != now.profiles.end()) renamed << std::pair(then.ref(), *it);
+        if (it == now.profiles.end()) continue;
+        if (it->profile.name == then.profile.name || !before.notInUse.contains(then.file))
+            renamed << std::pair(then.ref(), *it);
     }
     for (const auto &[from, to] : renamed)
         moved(from, to);
