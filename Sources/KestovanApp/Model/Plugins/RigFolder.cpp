@@ -61,7 +61,7 @@ public:
             try {
                 file.isMoved = removeCopied(m_mac, from, file.to);
                 if (file.isMoved) continue;
-                if (Profile::isProfileFile(from))
+                if (Profile::isProfileFile(from) && ++file.rounds < 10)
                     file.seen.reset();
                 else
                     file.failure = "It has changed meanwhile.";
@@ -90,6 +90,7 @@ private:
         QString to;
         std::optional<FileInfo> seen = {}, made = {}; // the original then, and its copy
         bool isThere = false, isMoved = false;
+        int rounds = 0; // a server may never keep the copy as it was written
         QString failure = {};
     };
     bool isGone(const QString &from) const // itself, not its drive
