@@ -178,3 +178,20 @@ QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting, Run quit)
         m_common.proTools.launch(waiting.restart->session);
     co_return true;
 }
+
+void RunFollower::settled(const ProfileRef &profile, PrefsAnswer answer)
+{
+    const auto isIt = [&](const Open &open) {
+        return open.offer->facts && open.offer->changed.profile.file == profile.file;
+    };
+    const auto last = std::find_if(m_open.rbegin(), m_open.rend(), isIt);
+    if (last == m_open.rend()) return;
+    Unkept rest = last->offer->changed;
+    std::list<Open> withdrawn;
+    withdrawn.splice(withdrawn.end(), m_open, std::prev(last.base()));
+    if (answer != PrefsAnswer::Update || rest.live.isEmpty()) return;
+    rest.prefs.clear();
+    rest.eucon.clear();
+    m_common.messages.start(m_scope, ask(Offer{rest}, m_common.proTools.now()),
+                            "Couldn't save what was changed");
+}

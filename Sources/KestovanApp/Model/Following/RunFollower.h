@@ -30,6 +30,8 @@ public:
     // Whose profiles may still take what was changed in Pro Tools.
     QStringList open() const;
     void renamed(const ProfileRef &from, const ProfileRef &to);
+    // The last quit's question about that profile, in the banner or the menu.
+    void settled(const ProfileRef &profile, PrefsAnswer answer);
 
 private:
     QCoro::Task<> becomeReady();
