@@ -352,8 +352,10 @@ private:
         for (const QString &who :
              {standing.current.value_or(QString()), fileTitle(m_desk.studio.proTools.session())})
             if (isOption) m_touched[personIn(who)] << number;
-        // Until a question is answered, nobody looks whose session has been opened since.
-        if (isOption && !m_desk.model->messages.isQuiet())
+        // Until a question is answered, nobody looks whose session has been opened since; what is
+        // changed without one is whose comes first.
+        if (isOption &&
+            (!m_desk.model->messages.isQuiet() || m_desk.studio.proTools.session().isEmpty()))
             for (const QString &who : people)
                 m_touched[who] << number;
         // A load of options that waits comes over what is changed until then.

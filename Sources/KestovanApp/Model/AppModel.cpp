@@ -62,6 +62,9 @@ void AppModel::connect()
                             "goes on once it answers.");
     });
     on(current.changed, [this] { sessions.updateKey(); });
+    on(current.settled, [this](const ProfileRef &profile, PrefsAnswer answer) {
+        runFollower.settled(profile, answer);
+    });
     on(loading.cancelled, [this](const std::optional<Before> &before, bool undone) {
         current.loadCancelled(before, undone);
     });

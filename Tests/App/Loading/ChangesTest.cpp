@@ -530,6 +530,39 @@ private Q_SLOTS:
         }
     }
 
+    // The banner and the menu bar offer the same as the question.
+    void arentAskedAboutOnceAnsweredElsewhere_data()
+    {
+        QTest::addColumn<PrefsAnswer>("answer");
+        QTest::addColumn<bool>("live");
+        QTest::addColumn<QStringList>("open");
+        QTest::newRow("updated") << PrefsAnswer::Update << false << QStringList();
+        QTest::newRow("but live settings") << PrefsAnswer::Update << true << QStringList{"Anna"};
+        QTest::newRow("reverted") << PrefsAnswer::Load << true << QStringList();
+    }
+    void arentAskedAboutOnceAnsweredElsewhere()
+    {
+        QFETCH(PrefsAnswer, answer);
+        QFETCH(bool, live);
+        QFETCH(QStringList, open);
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.title.contains("Pro Tools quit with") ? Person::Reply{"", {}}
+                                                                  : Person::Reply{};
+        };
+        desk.flip(3);
+        if (live) desk.flipOption(1);
+        desk.quit();
+        QCOMPARE(desk.model->runFollower.open(), QStringList{"Anna"});
+        desk.studio.await(desk.model->current.answer(answer));
+        desk.pass(1s);
+        QCOMPARE(desk.model->runFollower.open(), open);
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.takeAsked().filter("Live settings changed").size(), open.size());
+    }
+
     // Live settings aren't loaded by themselves here.
     void thatNobodyMadeAreToldOfLiveSettingsToo()
     {

@@ -292,6 +292,7 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
     switch (answer) {
     case PrefsAnswer::Load:
         if (load && !m_common.proTools.now().running) {
+            settled.notify(m_watched.value()->profile, answer);
             clearWatchedProfile();
             load->how = How::Now;
         }
@@ -347,7 +348,8 @@ QCoro::Task<> CurrentProfile::updateWatched()
         co_return;
     }
     clearWatchedProfile();
-    co_await m_capture.savePrefs(*profile);
+    if (const Saved saved = co_await m_capture.savePrefs(*profile))
+        settled.notify(saved.profile.ref(), PrefsAnswer::Update);
 }
 
 void CurrentProfile::viewChanges()

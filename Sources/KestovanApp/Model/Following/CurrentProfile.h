@@ -59,6 +59,8 @@ public:
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
     Event<> changed; // to SessionFollower: another person may be there
+    // To RunFollower, which asks the same: its preferences were saved, or are loaded again.
+    Event<ProfileRef, PrefsAnswer> settled;
 
 private:
     void change(const std::function<void(Watched &)> &change);

@@ -29,6 +29,8 @@ public:
 
     // Whose profiles may still take what was changed in Pro Tools.
     QStringList open() const;
+    // The last quit's question about that profile was answered in the banner or the menu.
+    void settled(const ProfileRef &profile, PrefsAnswer answer);
 
 private:
     QCoro::Task<> becomeReady();
@@ -50,7 +52,7 @@ private:
     void tellDiffering(const QString &name, qsizetype prefs, qsizetype live);
     QCoro::Task<> offerAll(QList<Offer> offers, Run quit);
     QCoro::Task<> ask(Offer offer, Run quit);
-    QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer);
+    QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer, Run quit);
     void askAnew(const Unkept &now, Run quit);
     void start(Offer offer, Run quit);
     std::pair<QString, QStringList> told(const Unkept &changed) const;
@@ -76,6 +78,7 @@ private:
     bool m_skipRoomOnce = false;
     struct Open {
         Offer *offer;
+        int quit; // the number of that run
         std::unique_ptr<Scope> asking = std::make_unique<Scope>();
     };
     std::list<Open> m_open; // not answered yet

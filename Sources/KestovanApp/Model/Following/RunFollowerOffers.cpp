@@ -147,9 +147,26 @@ void RunFollower::start(Offer offer, Run quit)
     m_common.messages.start(m_scope, ask(std::move(offer), quit), "Couldn't save what was changed");
 }
 
-QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer)
+void RunFollower::settled(const ProfileRef &profile, PrefsAnswer answer)
 {
-    const auto open = m_open.insert(m_open.end(), Open{&offer});
+    const Run last = m_common.proTools.now();
+    const auto open = std::ranges::find_if(m_open, [&](const Open &open) {
+        return open.quit == last.number && open.offer->facts &&
+               open.offer->changed.profile.file == profile.file;
+    });
+    if (open == m_open.end()) return;
+    Unkept rest = open->offer->changed;
+    std::list<Open> withdrawn;
+    withdrawn.splice(withdrawn.end(), m_open, open);
+    if (answer != PrefsAnswer::Update || rest.live.isEmpty()) return;
+    rest.prefs.clear();
+    rest.eucon.clear();
+    start({rest}, last);
+}
+
+QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer, Run quit)
+{
+    const auto open = m_open.insert(m_open.end(), Open{&offer, quit.number});
     Unkept &changed = offer.changed;
     if (changed.profile.file.isEmpty())
         changed = co_await m_changes.onceThere(*open->asking, changed);
@@ -178,7 +195,7 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
     const Unkept &changed = offer.changed;
     Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
     for (bool isKept = false; !isKept; offer.isAgreed = false) {
-        if (!offer.isAgreed) answer = co_await answerTo(offer);
+        if (!offer.isAgreed) answer = co_await answerTo(offer, quit);
         if (answer.what != Questions::AtQuitAnswer::Update) break;
         const Saved saved = co_await m_changes.keep(changed, answer.prefs, answer.live);
         isKept = savedOrTold(m_common.messages, saved, "update");
