@@ -346,8 +346,8 @@ private:
         const AppModel &model = *m_desk.model;
         const Waiting waiting = model.loading.waiting();
         const bool restarts =
-            waiting.load && (waiting.restart ||
-                             model.proTools.transportWaits().contains("restarting Pro Tools")) ||
+            (waiting.load && (waiting.restart ||
+                              model.proTools.transportWaits().contains("restarting Pro Tools"))) ||
             model.messages.sessionStatus().contains("restarting Pro Tools to load");
         for (const QString &who :
              {standing.current.value_or(QString()), fileTitle(m_desk.studio.proTools.session())})

@@ -47,13 +47,19 @@ private:
         bool isAgreed = false;                          // already
         void renamed(const ProfileRef &from, const ProfileRef &to);
     };
+    struct Open {
+        Offer *offer;
+        int quit; // the number of that run
+        std::unique_ptr<Scope> asking = std::make_unique<Scope>();
+    };
     QList<Offer> offers(const Waiting &waiting, Run quit);
-    std::optional<Offer> offerTo(const Watched &watched);
+    std::optional<Offer> offerTo(const Watched &watched, const std::optional<Unkept> &ofWorker);
     void tellDiffering(const QString &name, qsizetype prefs, qsizetype live);
     QCoro::Task<> offerAll(QList<Offer> offers, Run quit);
     QCoro::Task<> ask(Offer offer, Run quit);
     QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer, Run quit);
     void askAnew(const Unkept &now, Run quit);
+    void withdraw(std::list<Open>::iterator open);
     void start(Offer offer, Run quit);
     std::pair<QString, QStringList> told(const Unkept &changed) const;
     void tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer);
@@ -76,11 +82,6 @@ private:
     RoomDefault &m_room;
     QProperty<std::optional<TrashRequest>> m_trash; // waits for Pro Tools to quit
     bool m_skipRoomOnce = false;
-    struct Open {
-        Offer *offer;
-        int quit; // the number of that run
-        std::unique_ptr<Scope> asking = std::make_unique<Scope>();
-    };
     std::list<Open> m_open; // not answered yet
     Scope m_scope;
 };

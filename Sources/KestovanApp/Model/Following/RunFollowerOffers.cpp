@@ -13,15 +13,19 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting, Run quit)
     // Who came to load their own may have gone on, since Pro Tools wasn't restarted for it.
     const auto *loads = waiting.load ? std::get_if<ProfileRef>(&waiting.load->source) : nullptr;
     if (loads && !waiting.restart && m_signedIn.hasKey(loads->name)) m_changes.works(loads->name);
+    std::optional<Unkept> ofWatched;
     for (const StoredProfile &profile : m_changes.worked()) {
         if (!m_common.settings.watchSessions.value()) continue;
         const bool isAsked = !waiting.load && m_current.isWatched(profile.ref());
         const Unkept changed = m_changes.unkept(profile, !isAsked || !watched->askAtQuit);
         askAnew(changed, quit);
-        if (!isAsked && !changed.isEmpty()) offers << Offer{changed};
+        if (isAsked)
+            ofWatched = changed;
+        else if (!changed.isEmpty())
+            offers << Offer{changed};
     }
     if (watched && !waiting.load && m_common.settings.watchSessions.value())
-        if (const auto offer = offerTo(*watched)) offers << *offer;
+        if (const auto offer = offerTo(*watched, ofWatched)) offers << *offer;
     m_changes.asked();
     return offers;
 }
@@ -49,15 +53,14 @@ void RunFollower::tellDiffering(const QString &name, qsizetype prefs, qsizetype 
                                          : what.join(" and ") + verb + quoted(name));
 }
 
-std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
+std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched,
+                                                       const std::optional<Unkept> &ofWorker)
 {
-    const QList<StoredProfile> worked = m_changes.worked();
-    const auto worker = std::ranges::find(worked, watched.profile.file, &StoredProfile::file);
     const auto profile =
-        worker == worked.end() ? m_library.at(watched.profile.file) : std::optional(*worker);
+        ofWorker ? std::optional(ofWorker->profile) : m_library.at(watched.profile.file);
     if (!profile || !m_prefs.now()->file) return {};
     const QString name = profile->profile.name;
-    const Unkept changed = m_changes.unkept(*profile, !watched.askAtQuit);
+    const Unkept changed = ofWorker ? *ofWorker : m_changes.unkept(*profile, !watched.askAtQuit);
     if (watched.created) return Offer{changed, {}, true}; // it goes on as it began
     // All that differs, also what nobody changed now: going back to the profile loads it.
     auto values = m_live.now().mac;
@@ -72,7 +75,7 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched)
     const int prefs = int(changed.prefs.size() + changed.eucon.size()),
               live = int(changed.live.size());
     m_current.expect(prefs ? differing : 0);
-    if (worker == worked.end()) return {};
+    if (!ofWorker) return {};
     const auto room =
         m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;
     return Offer{changed, Questions::QuitFacts{.profile = name,
@@ -133,13 +136,18 @@ void RunFollower::askAnew(const Unkept &now, Run quit)
         const auto next = std::next(open);
         const Unkept &earlier = open->offer->changed, rest = m_changes.notSince(earlier, now);
         if (rest.count() != earlier.count()) {
-            std::list<Open> withdrawn;
-            withdrawn.splice(withdrawn.end(), m_open, open);
-            withdrawn.clear();
+            withdraw(open);
             if (!rest.isEmpty()) start({rest}, quit);
         }
         open = next;
     }
+}
+
+// Whoever waits for its answer ends, and has no place in the list any more by then.
+void RunFollower::withdraw(std::list<Open>::iterator open)
+{
+    std::list<Open> withdrawn;
+    withdrawn.splice(withdrawn.end(), m_open, open);
 }
 
 void RunFollower::start(Offer offer, Run quit)
@@ -155,13 +163,9 @@ void RunFollower::settled(const ProfileRef &profile, PrefsAnswer answer)
                open.offer->changed.profile.file == profile.file;
     });
     if (open == m_open.end()) return;
-    Unkept rest = open->offer->changed;
-    std::list<Open> withdrawn;
-    withdrawn.splice(withdrawn.end(), m_open, open);
-    if (answer != PrefsAnswer::Update || rest.live.isEmpty()) return;
-    rest.prefs.clear();
-    rest.eucon.clear();
-    start({rest}, last);
+    const Unkept rest = open->offer->changed.only(false, true);
+    withdraw(open);
+    if (answer == PrefsAnswer::Update && !rest.isEmpty()) start({rest}, last);
 }
 
 QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer, Run quit)
@@ -217,12 +221,7 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 
 void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer)
 {
-    Unkept kept = offer.changed;
-    if (!answer.live) kept.live.clear();
-    if (!answer.prefs) {
-        kept.prefs.clear();
-        kept.eucon.clear();
-    }
+    const Unkept kept = offer.changed.only(answer.prefs, answer.live);
     if (kept.isEmpty()) return;
     const QString name = quoted(kept.profile.profile.name);
     const bool prefs = kept.prefs.size() || kept.eucon.size();

@@ -19,6 +19,13 @@ struct Unkept {
 
     qsizetype count() const { return prefs.size() + eucon.size() + live.size(); }
     bool isEmpty() const { return !count(); }
+    Unkept only(bool withPrefs, bool withLive) const
+    {
+        Unkept part = *this;
+        if (!withPrefs) part.prefs.clear(), part.eucon.clear();
+        if (!withLive) part.live.clear();
+        return part;
+    }
 };
 
 // The one account of what people changed and no profile holds yet. What its person left so isn't
