@@ -304,6 +304,27 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 5}));
     }
 
+    // Pro Tools restarts for Ben, and holds Anna's until then.
+    void ofAnotherArentTakenForANewVersion()
+    {
+        Desk desk;
+        Profile his = desk.profile("Ben");
+        his.proToolsVersion = "2023.6.0";
+        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons.first()};
+        };
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(120s);
+        desk.flipOption(1);
+        desk.quit();
+        his = desk.profile("Ben");
+        QCOMPARE(desk.flippedIn(his), QSet<int>{1});
+        QCOMPARE(his.proToolsVersion, "2024.10.2");
+        QCOMPARE(desk.liveFlippedIn(his), QSet<int>{1});
+    }
+
     void areOfferedAgainWhenTheyCouldntBeSaved()
     {
         Desk desk;

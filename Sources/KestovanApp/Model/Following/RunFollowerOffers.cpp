@@ -88,13 +88,15 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched,
                                                .others = changed.others}};
 }
 
-QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit)
+// While a load waits, the preferences are still somebody else's: no profile is made to match them.
+QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit, bool loadWaits)
 {
     const auto current = m_signedIn.now().current;
-    if (co_await m_capture.offerUpdateForNewVersion()) {
-        offers.removeIf([&](const Offer &offer) {
-            return current && sameIgnoringCase(*current, offer.changed.profile.profile.name);
-        });
+    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion()) {
+        for (Offer &offer : offers) // it has taken no live settings
+            if (current && sameIgnoringCase(*current, offer.changed.profile.profile.name))
+                offer = {offer.changed.only(false, true)};
+        offers.removeIf([](const Offer &offer) { return offer.changed.isEmpty(); });
         if (m_common.proTools.still(quit)) m_current.clearWatchedProfile();
     }
     for (const Offer &offer : std::as_const(offers)) // one's profile may not answer for long
