@@ -450,6 +450,24 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
     }
 
+    // She tries something, saves it, and doesn't like it after all.
+    void savedAndTurnedBackAreOffered()
+    {
+        Desk desk;
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.flip(3);
+        desk.flipOption(1);
+        desk.studio.await(desk.studio.proTools.writePreferences());
+        desk.studio.await(
+            desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+        desk.flip(3);
+        desk.flipOption(1);
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), QSet<int>{0});
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
+    }
+
     // Her preferences couldn't be loaded, so she goes on with the others'.
     void areOfferedToWhomNothingWasLoaded()
     {

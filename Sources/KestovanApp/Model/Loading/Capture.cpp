@@ -101,6 +101,7 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QSt
 {
     const Saved saved = co_await update(into, only, held(), Allowed::ByLock);
     if (!tellSaved(saved)) co_return saved;
+    updated.notify(saved.profile);
     const QString name = quoted(saved.profile.profile.name);
     m_common.messages.notify("Updated " + name, m_common.proTools.now().running
                                                     ? "Favorites and shortcuts will be added to " +

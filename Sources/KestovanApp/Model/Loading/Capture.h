@@ -42,6 +42,8 @@ public:
     QCoro::Task<bool> offerUpdateForNewVersion();
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
+    Event<StoredProfile> updated; // to Changes: by hand, from what Pro Tools holds now
+
 private:
     QCoro::Task<Saved> update(StoredProfile into, std::optional<QSet<QString>> only,
                               std::optional<Held> from, Allowed allowed);

@@ -172,6 +172,18 @@ void Changes::works(const QString &name)
     store();
 }
 
+void Changes::updated(const StoredProfile &profile)
+{
+    const auto person =
+        std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
+    if (person == m_account.people.end()) return;
+    person->profile = profile;
+    const Values saved = profile.profile.live.value_or(Values()), now = m_live.now().values();
+    for (auto [id, given] : person->given.asKeyValueRange())
+        if (now.contains(id) && saved.value(id) == now[id]) given = now[id];
+    store();
+}
+
 void Changes::nobodyWorks()
 {
     comes(profileOf({}));

@@ -46,6 +46,8 @@ public:
     QCoro::Task<bool> settled(Scope &scope);
     // In a session of their own: what they change is theirs to keep, wherever their profile is.
     void works(const QString &name);
+    // Its person has saved how things are: to go back from there is a change, too.
+    void updated(const StoredProfile &profile);
     void nobodyWorks();                  // who isn't known: what changes now isn't the next one's
     QList<StoredProfile> worked() const; // in this run of Pro Tools
 
