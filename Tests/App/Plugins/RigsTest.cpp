@@ -371,6 +371,28 @@ private Q_SLOTS:
         QCOMPARE(desk.asked().size(), stayed.isEmpty() ? 1 : 2);
     }
 
+    void aProfileStaysWhereNoCopyReadsBackAsWritten()
+    {
+        RigsDesk desk(false);
+        const QString to = "/Volumes/SERVER/Rigs", anna = "/Profiles/Anna.kestovan";
+        desk.studio.workspace.mount("SERVER");
+        desk.studio.put(desk.folder + anna, "anna");
+        desk.studio.files.onCall = [&, copies = 0](Call call, const QString &path) mutable {
+            if (call != Call::Move || path != desk.folder + anna || ++copies > 50) return;
+            QFile copy(desk.studio.files.real(to + anna));
+            const QDateTime made = copy.fileTime(QFile::FileModificationTime);
+            QVERIFY(copy.open(QFile::ReadWrite) && copy.write("A") && copy.flush());
+            copy.setFileTime(made, QFile::FileModificationTime);
+        };
+        desk.studio.dialogs.openAnswers = {{to}};
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->chooseRigFolder());
+        desk.settle();
+        QVERIFY(desk.asked().contains("Some files stayed in the old folder"));
+        QCOMPARE(desk.studio.get(desk.folder + anna), "anna");
+        QVERIFY(!desk.studio.files.exists(to + anna));
+    }
+
     void undoKnowsAMoveMadeWhileTheRigFolderChanges()
     {
         RigsDesk desk(false);

@@ -29,7 +29,7 @@ public:
         File &file = m_all[from];
         if (!now || file.seen == now) return;
         takeBack(file);
-        file = {.to = to, .seen = now};
+        file = {.to = to, .seen = now, .rounds = file.rounds};
         m_isNews = true;
         try {
             if (!m_mac.files.exists(to)) {
@@ -61,10 +61,15 @@ public:
             try {
                 file.isMoved = removeCopied(m_mac, from, file.to);
                 if (file.isMoved) continue;
-                if (Profile::isProfileFile(from) && ++file.rounds < 10)
-                    file.seen.reset();
-                else
+                if (!Profile::isProfileFile(from)) {
                     file.failure = "It has changed meanwhile.";
+                } else if (++file.rounds < 10) {
+                    file.seen.reset();
+                } else { // nobody is to work with that copy
+                    takeBack(file);
+                    file.isThere = false;
+                    file.failure = "Its copy did not read back as written.";
+                }
             } catch (const Failure &failure) {
                 if (!isGone(from)) file.failure = failure.text();
             }
