@@ -93,7 +93,7 @@ public:
         }
         m_patient = true; // evening: everything works, is answered, and comes to its end
         m_faulty = false;
-        m_desk.studio.proTools.hangs = false;
+        if (m_desk.studio.proTools.hangs) recover();
         m_desk.studio.files.forgetFaults();
         if (!hasDrive()) plugOrUnplug();
         putBack();
@@ -141,11 +141,7 @@ private:
             return {{"hangs",
                      [this, &proTools] {
                          proTools.hangs = true;
-                         m_recovers = m_desk.studio.clock.after(40s, [this, &proTools] {
-                             proTools.hangs = false;
-                             // What began while it couldn't tell whether it plays may go on.
-                             m_watch->playingSince = m_desk.studio.clock.steady() + 60s;
-                         });
+                         m_recovers = m_desk.studio.clock.after(40s, [this] { recover(); });
                      }},
                     {"crashes",
                      [this, &proTools] {
@@ -229,6 +225,12 @@ private:
         m_chosen = {isThere ? QString() : name, m_told.size()}; // the last word counts
         AppModel &model = *m_desk.model;
         model.run(model.sessions.selectCurrentProfile(name), "Choose");
+    }
+    void recover()
+    {
+        m_desk.studio.proTools.hangs = false;
+        // What began while it couldn't tell whether it plays may go on.
+        m_watch->playingSince = m_desk.studio.clock.steady() + 60s;
     }
     void askForMuch()
     {
