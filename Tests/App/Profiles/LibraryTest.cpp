@@ -67,6 +67,33 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.get(file), newer);
     }
 
+    // At whatever step it is pulled.
+    void aMoveFromADriveThatGoesKeepsTheProfile()
+    {
+        for (int moment = 0;; ++moment) {
+            LibraryDesk desk;
+            const QString drive = "/Volumes/STAGE";
+            desk.studio.workspace.mount("STAGE");
+            const QString file = desk.put(drive, desk.named("Anna"));
+            desk.library.addLocation(drive, false);
+            desk.refresh();
+            desk.signedIn.made("Anna");
+            const QString here = desk.studio.files.real(drive),
+                          away = desk.studio.files.real("/Pulled");
+            std::atomic<int> calls = 0;
+            desk.studio.files.onCall = [&](Call, const QString &path) {
+                if (path.contains("Anna") && calls++ == moment) QDir().rename(here, away);
+            };
+            desk.studio.await(desk.library.move(desk.stored("Anna"), desk.rig));
+            desk.studio.finishWork();
+            desk.studio.files.onCall = {};
+            if (!QDir().rename(away, here)) break;
+            QVERIFY2(desk.studio.files.exists(file) ||
+                         desk.studio.files.exists(desk.rig + "/Anna.kestovan"),
+                     QByteArray::number(moment));
+        }
+    }
+
     void theProgramMakesOneProfileOfAName()
     {
         LibraryDesk desk;

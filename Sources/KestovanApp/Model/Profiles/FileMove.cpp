@@ -27,7 +27,11 @@ static void moveToOtherDrive(const AnyThread &mac, const QString &from, const QS
         if (!removeCopied(mac, from, to))
             throw FileError(FileError::Kind::Other,
                             "“" + lastComponent(to) + "” did not read back as written.");
-    } catch (const FileError &) {
+    } catch (const FileError &error) {
+        // A drive that was pulled may hold it under a hidden name only.
+        if (!mac.files.exists(from))
+            throw FileError(error.kind, "“" + lastComponent(to) +
+                                            "” was copied, but the original can't be reached.");
         try {
             mac.files.remove(to);
         } catch (const FileError &) {
