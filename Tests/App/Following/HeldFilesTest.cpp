@@ -171,6 +171,20 @@ private Q_SLOTS:
         QCOMPARE(desk.model->prefs.windowQueue(), std::optional(queue));
     }
 
+    // Another Mac has just saved it; nothing tells when it is free again.
+    void keepNoProfileAwayForEver()
+    {
+        Desk desk;
+        desk.hold("Anna.kestovan");
+        desk.studio.put(desk.file("Anna"), encode(desk.profileWith("Anna", {0, 4}, {})));
+        desk.model->refreshFromDisk();
+        desk.pass(20s);
+        QVERIFY(!desk.model->library.storedProfile("Anna"));
+        desk.studio.files.forgetFaults();
+        desk.pass(20s);
+        QVERIFY(desk.model->library.storedProfile("Anna"));
+    }
+
     void areAsTheyWereRead()
     {
         Desk desk;

@@ -127,6 +127,7 @@ private:
     struct Folder {
         std::optional<ProfileFolder> read; // as it was then; nothing: not yet
         Subscription reading;              // in the background
+        Subscription later;                // while something holds on to a file
         Clock::Duration since{};           // of the steady clock
         bool again = false;                // it may have changed since that began
     };

@@ -14,6 +14,7 @@ struct Look {
     std::optional<FileInfo> info;
     std::optional<ProfileFolder::File> file;
     QString why; // it can't be read
+    bool isHeld = false;
 };
 
 void readFile(const FileOps &files, Look &look)
@@ -23,7 +24,9 @@ void readFile(const FileOps &files, Look &look)
         look.file = {.stored = {look.path, profile}, .info = look.info};
     } catch (const ProfileFile::NameTooLong &failure) {
         look.why = failure.text();
-    } catch (const Failure &) {
+    } catch (const Failure &failure) {
+        const auto *error = dynamic_cast<const FileError *>(&failure);
+        look.isHeld = error && error->kind == FileError::Kind::Other;
         look.why = "The file can't be read - it may be damaged, or still syncing from another Mac.";
     }
 }
@@ -73,7 +76,7 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
         if (!look.file) changed.push_back(&look);
     inParallel(changed, [&](Look *look) { readFile(files, *look); });
 
-    ProfileFolder now{.listed = true};
+    ProfileFolder now{.listed = true, .isHeld = std::ranges::any_of(looks, &Look::isHeld)};
     for (const Look &look : looks)
         if (look.file)
             now.profiles << *look.file;

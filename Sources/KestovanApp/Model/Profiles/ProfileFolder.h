@@ -31,6 +31,7 @@ struct ProfileFolder {
     bool listed = false; // false: it isn't there, or can't be looked into
     QList<File> profiles;
     QList<Unreadable> unreadable;
+    bool isHeld = false; // one of these by something that may let go of it without a sign
 
     // Reads only the files that changed since `before`. Any thread; may take as long as the
     // slowest drive.
