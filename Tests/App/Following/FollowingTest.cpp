@@ -337,6 +337,20 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
     }
 
+    void nobodyIsAskedAboutAProfileThatTheyTrashed()
+    {
+        Desk desk;
+        desk.putPrefs({0, 1});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.studio.await(
+            desk.model->current.deleteProfile(*desk.model->library.storedProfile("Anna")));
+        QCOMPARE(desk.current(), "Room Default");
+        desk.flip(2);
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
     void theChoiceAfterAQuitEndsWithWhatDiffers()
     {
         Desk desk;

@@ -266,7 +266,9 @@ QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)
     const Saved saved = co_await m_library.trash(profile);
     if (!savedOrTold(m_common.messages, saved, "move", " to the Trash")) co_return;
     // Another copy of it, or another profile of that name, may still be there.
-    if (!wasCurrent || m_library.storedProfile(profile.profile.name)) {
+    const bool isLeft = m_library.storedProfile(profile.profile.name).has_value();
+    if (!isLeft) m_changes.gone(profile.profile.name);
+    if (!wasCurrent || isLeft) {
         m_common.messages.say(name + " moved to the Trash");
         co_return;
     }

@@ -190,6 +190,13 @@ void Changes::nobodyWorks()
     store();
 }
 
+void Changes::gone(const QString &name)
+{
+    for (Person &person : m_account.people)
+        if (person.name() == nameKey(name)) person.works = false;
+    store();
+}
+
 QList<StoredProfile> Changes::worked() const
 {
     QList<StoredProfile> profiles;

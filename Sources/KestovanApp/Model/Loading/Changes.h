@@ -48,7 +48,8 @@ public:
     void works(const QString &name);
     // Its person has saved how things are: to go back from there is a change, too.
     void updated(const StoredProfile &profile);
-    void nobodyWorks();                  // who isn't known: what changes now isn't the next one's
+    void nobodyWorks();             // who isn't known: what changes now isn't the next one's
+    void gone(const QString &name); // put into the Trash here: there is nothing to keep them in
     QList<StoredProfile> worked() const; // in this run of Pro Tools
 
     // Labels of preferences that a load would change.
