@@ -11,6 +11,7 @@ public:
         QString button; // how its title begins; none: cancels
         std::optional<Clock::Duration> after = std::chrono::seconds(2); // none: once back
         QString text = {};                                              // typed into the field
+        QList<bool> checked = {};
     };
     explicit Person(Clock &clock) : m_clock(clock) {}
 
@@ -30,6 +31,7 @@ public:
         });
         Answer answer{question.cancel >= 0 ? question.cancel : int(question.buttons.size()) - 1};
         answer.text = reply.text;
+        answer.checked = reply.checked;
         for (int i = 0; i < question.buttons.size(); ++i)
             if (!reply.button.isEmpty() && question.buttons[i].startsWith(reply.button))
                 answer.button = i;

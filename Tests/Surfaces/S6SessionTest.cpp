@@ -96,6 +96,35 @@ private Q_SLOTS:
         QCOMPARE(surface.knobMaps[0].name, "Seven Bands & Filters");
     }
 
+    // Reading back finds a track by its UID alone; a console looks at all the rest, too.
+    void placesATrackAsAConsoleWould()
+    {
+        const auto tags = [](const S6XML &document) {
+            QList<QMap<QString, QString>> all;
+            for (const auto &tag : document.trackTags()) {
+                auto attributes = document.attributes(tag);
+                for (const auto &[name, table] : S6XML::lookups)
+                    attributes[name] = document.table(table).value(attributes[name].toLongLong());
+                all << attributes;
+            }
+            return all;
+        };
+        TestStudio studio;
+        const S6Session session = opened(studio);
+        S6Sample::Song song = S6Sample::song();
+        S6::Surface wanted = session.original;
+        song.layouts << S6Sample::Layout{"All", 9};
+        wanted.layouts << S6::Layout{"All", 9, {}, 0, {}};
+        for (int i = 0; i < song.tracks.size(); ++i) {
+            if (!session.tracks[i].kind.s6Type()) continue;
+            song.layouts.last().tracks[i] = i;
+            wanted.layouts.last().strips[i] = Assignment::track(session.tracks[i].guid);
+        }
+        session.write(studio.mac, SafeWriter(studio.mac), wanted);
+        QCOMPARE(tags(S6Session::open(studio.mac, path).document),
+                 tags(S6XML(S6Sample::document(song))));
+    }
+
     void writesWhatWasAskedFor_data()
     {
         QTest::addColumn<QByteArray>("file");

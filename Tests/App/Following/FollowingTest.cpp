@@ -553,6 +553,57 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList{"This session is tagged “Ben”. Switch to “Ben”?"});
     }
 
+    void aNewProfileMarksItsSessionAndTakesWhatChanges()
+    {
+        Desk desk;
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.studio.await(desk.model->sessions.capture("Yves", false));
+        QVERIFY(desk.model->signedIn.isUnlocked(desk.model->library.storedProfile("Yves")->ref()));
+        desk.studio.await(desk.model->sessions.capture("Zoe", true));
+        QCOMPARE(desk.menu().first(), "🔑 “Jingle” - marker “Zoe”");
+        desk.flip(2);
+        desk.studio.await(desk.studio.proTools.saveSession());
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.flippedIn(desk.model->library.storedProfile("Zoe")->profile), QSet<int>{2});
+    }
+
+    void whatIsUntickedAtTheQuitIsntSaved()
+    {
+        Desk desk;
+        desk.putPrefs({4});
+        desk.studio.proTools.start(desk.bensSong);
+        desk.pass(60s);
+        desk.flip(2);
+        desk.flipOption(1);
+        desk.person.replies = [](const Question &) {
+            return Person::Reply{.button = "Update", .checked = {true, false}};
+        };
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Ben")), (QSet<int>{2, 4}));
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Ben")), QSet<int>());
+    }
+
+    void asManyBackupsAreKeptAsWasChosen()
+    {
+        Desk desk;
+        const auto keptAfter = [&](int saves) {
+            for (int i = 0; i < saves; ++i) {
+                ProfileFile::write(desk.model->writer, desk.file("Ben"),
+                                   desk.profileWith("Ben", {i % 2}, {}));
+                desk.pass(2s);
+            }
+            return desk.model->writer.backups(desk.file("Ben")).size();
+        };
+        desk.model->keepBackups(0); // every one
+        QCOMPARE(keptAfter(4), 4);
+        desk.model->keepBackups(2);
+        QCOMPARE(keptAfter(0), 2);
+        desk.startProgram();
+        QCOMPARE(keptAfter(2), 2);
+    }
+
     // Backed up, in the Trash, and the profile loads into the preferences that Pro Tools makes.
     void trashedPreferencesComeBackAsThePersons()
     {
