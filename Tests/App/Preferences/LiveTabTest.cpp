@@ -66,6 +66,20 @@ private Q_SLOTS:
         QVERIFY(desk.rows().isEmpty());
         QVERIFY(!desk.action("Load 0 into Pro Tools").enabled);
     }
+
+    void checkingAgainSeesTheAccessThatWasGiven()
+    {
+        Desk desk;
+        desk.start();
+        desk.studio.await(desk.model.proTools.whenProToolsReady(desk.scope, "a test"));
+        desk.studio.accessibility.trust = false;
+        desk.model.proTools.requestAccessibility();
+        QVERIFY(desk.rows().isEmpty());
+        desk.studio.accessibility.trust = true;
+        desk.action("Check Again").run();
+        QVERIFY(!desk.action("Open Accessibility Settings…").enabled);
+        desk.studio.runUntil([&] { return desk.rows().contains("loopPlayback"); });
+    }
 };
 
 QTEST_GUILESS_MAIN(LiveTabTest)

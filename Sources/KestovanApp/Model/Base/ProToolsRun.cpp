@@ -28,6 +28,12 @@ bool ProToolsRun::still(const Run &then) const
            (!now.session || now.session->number == then.session->number);
 }
 
+bool ProToolsRun::checkAccessibility()
+{
+    m_accessibility = m_menus.isTrusted(false);
+    return m_accessibility;
+}
+
 void ProToolsRun::requestAccessibility()
 {
     m_accessibility = m_menus.isTrusted(true);
@@ -122,7 +128,7 @@ void ProToolsRun::end()
 
 void ProToolsRun::windowsChanged()
 {
-    m_accessibility = m_menus.isTrusted(false);
+    checkAccessibility();
     const bool running = ProTools::isRunning(m_mac.workspace);
     if (!running) return end();
     began(false);

@@ -34,6 +34,7 @@ public:
     // Whether run and session are the same as then.
     bool still(const Run &then) const;
     bool accessibilityOK() const { return m_accessibility; }
+    bool checkAccessibility(); // the system doesn't tell when it is given
     // With the system's own request, and its settings page.
     void requestAccessibility();
     QStringList transportWaits() const { return m_listed; }

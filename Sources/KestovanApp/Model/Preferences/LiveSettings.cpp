@@ -103,7 +103,7 @@ QCoro::Task<> LiveSettings::refreshLive()
     now.reading.reset();
     now.error.reset();
     now.starting = false;
-    if (ProTools::isRunning(m_common.mac.workspace) && m_common.menus.isTrusted(false)) {
+    if (m_common.proTools.checkAccessibility() && ProTools::isRunning(m_common.mac.workspace)) {
         try {
             now.reading =
                 co_await m_common.menus.off(m_scope, [engine = m_engine] { return engine.read(); });
