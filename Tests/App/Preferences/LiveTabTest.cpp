@@ -48,6 +48,21 @@ private Q_SLOTS:
         QCOMPARE(all<Line>(desk.tab()).last().text, "The Mac's settings already match “Anna”.");
     }
 
+    void whatIsUntickedIsNeitherLoadedNorSaved()
+    {
+        Desk desk;
+        desk.start();
+        desk.studio.await(desk.model.proTools.whenProToolsReady(desk.scope, "a test"));
+        desk.studio.await(desk.model.live.loadTicked(desk.anna().profile, {"loopPlayback"}));
+        QCOMPARE(desk.rows(), QStringList{"mac.naturalScrolling"});
+
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(1);
+        desk.studio.await(desk.model.live.updateProfile(desk.anna(), {"mac.naturalScrolling"}));
+        QCOMPARE(*desk.anna().profile.live,
+                 (QMap<QString, QString>{{"loopPlayback", "on"}, {"mac.naturalScrolling", "on"}}));
+    }
+
     void ticksSayWhatLoadsIntoProTools()
     {
         Desk desk;

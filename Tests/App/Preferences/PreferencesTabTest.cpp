@@ -5,6 +5,7 @@
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Features/Profile/SearchResults.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
+#include "KestovanApp/Model/Preferences/Checklist.h"
 #include "KestovanApp/Model/Preferences/ProfileEdits.h"
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
@@ -243,6 +244,25 @@ private Q_SLOTS:
         desk.studio.runUntil(differs);
         QCOMPARE(desk.app.messages.sessionStatus(), "Previous preferences restored");
         QVERIFY(!desk.app.messages.alert());
+    }
+
+    void theChecklistTellsWhereToChangeWhatNoSessionKeeps()
+    {
+        Desk desk;
+        const auto compare = desk.app.prefs.compare();
+        Profile anna = desk.captured("Anna");
+        for (const QString &label :
+             {grids, QString("Operation / Transport / Latch Forward/Rewind")}) {
+            const auto now = ProfileEdits::choice(*compare, desk.setting(label), anna);
+            ProfileEdits::setChoice(anna, *compare, desk.setting(label),
+                                    now == "on" ? "off" : "on");
+        }
+        const QList<ChecklistItem> items = checklist(*compare, anna);
+        QCOMPARE(items.size(), 1);
+        QCOMPARE(items[0].id, grids);
+        QCOMPARE(items[0].location, "Setup › Preferences › Display › Basics");
+        QCOMPARE(items[0].current, compare->currentValue(desk.setting(grids)));
+        QCOMPARE(items[0].wanted, compare->savedValue(desk.setting(grids), anna));
     }
 };
 
