@@ -305,6 +305,9 @@ private Q_SLOTS:
                           theirs = desk.onDrive + "/Anna.kestovan";
             Profile start = desk.named("Anna");
             start.proToolsVersion = "start";
+            // These get other ids each time they are read.
+            start.finder = FinderLayout{.windows = {{.path = "~/Music"}}};
+            start.s6Layouts = {{{.name = "Drums"}}};
             desk.save(ours, start);
             desk.studio.put(theirs, desk.studio.get(ours));
             if (one.relation != How::OtherNewer) desk.save(ours, desk.changed(ours, "ours"));
