@@ -651,6 +651,32 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 4}));
     }
 
+    // Ben's preferences are the same as hers, so his EuControl comes while Pro Tools runs.
+    void areKeptWithoutWhatTheNextOneBrought()
+    {
+        Desk desk;
+        installEuControl(desk.studio);
+        desk.studio.await(
+            desk.model->surfaces.saveEuControl(*desk.model->library.storedProfile("Anna")));
+        const Profile hers = desk.profile("Anna");
+        Profile his = desk.profileWith("Ben", {0}, {});
+        his.eucon = hers.eucon;
+        his.eucon->options[his.eucon->options.key("Medium")] = "High";
+        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons.first()};
+        };
+        desk.flipOption(1);
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(90s);
+        desk.quit();
+        const Profile now = desk.profile("Anna");
+        QCOMPARE(desk.liveFlippedIn(now), QSet<int>{1});
+        QVERIFY(now.eucon == hers.eucon);
+        QVERIFY(now.settings == hers.settings); // none of those that his song brought along
+    }
+
     // An option of hers is greyed out today: that isn't her change.
     void thatProToolsDidntTakeArentHers_data()
     {

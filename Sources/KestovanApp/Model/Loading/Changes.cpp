@@ -282,7 +282,8 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
         if (isOfThisRun) found.ofThisRun << label;
         found.prefs << label;
     }
-    found.isAll = found.prefs == differing;
+    // Who has left gets only these: EuControl and the session's own values may be the next one's.
+    found.isAll = !ofThisRun && found.prefs == differing;
     found.others = !found.ofThisRun.isEmpty() && worked().size() > 1;
 
     if (!ofThisRun && held->noEuControl.isEmpty())
