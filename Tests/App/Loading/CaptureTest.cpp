@@ -86,7 +86,7 @@ private Q_SLOTS:
         QVERIFY(desk.model.capture.held());
         QVERIFY(desk.studio.notifications.posted.isEmpty());
         desk.model.signedIn.setKey("Anna");
-        desk.studio.await(desk.model.capture.savePrefs(desk.anna()));
+        desk.studio.await(desk.model.capture.savePrefs(desk.anna(), desk.model.capture.held()));
         QCOMPARE(desk.studio.notifications.posted.value(0).title,
                  "EuControl's settings weren't saved");
     }

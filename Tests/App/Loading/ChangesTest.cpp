@@ -1,5 +1,6 @@
 #include "App/DayDesk.h"
 #include "Studio/Samples/EuControlSample.h"
+#include "Studio/Samples/PluginSamples.h"
 
 // What people change in Pro Tools is theirs to keep, whatever comes next.
 class ChangesTest : public QObject {
@@ -675,6 +676,46 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(now), QSet<int>{1});
         QVERIFY(now.eucon == hers.eucon);
         QVERIFY(now.settings == hers.settings); // none of those that his song brought along
+    }
+
+    // Her load has left the room's value where hers waits for Pro Tools' window, is only stored, or
+    // names a plug-in that isn't installed here.
+    void areKeptWithoutWhatNoLoadReplaced_data()
+    {
+        QTest::addColumn<QString>("savedWith");
+        QTest::addColumn<QString>("button");
+        QTest::newRow("at the quit") << "2024.10.2"
+                                     << "Update";
+        QTest::newRow("for a new version") << "2023.6.0"
+                                           << "Update";
+        QTest::newRow("by the banner") << "2024.10.2"
+                                       << "";
+    }
+    void areKeptWithoutWhatNoLoadReplaced()
+    {
+        QFETCH(QString, savedWith);
+        QFETCH(QString, button);
+        Desk desk;
+        installPlugins(desk.studio);
+        desk.quit();
+        desk.model->settings.loadRoomAtQuit.set(false);
+        const QString favorites = "Plug-in Favorites / AudioSuite Favorites";
+        Profile hers = desk.profileWith("Anna", {0, 4, 5}, {});
+        hers.proToolsVersion = savedWith;
+        hers.recall = {{desk.toggles[4].label, Recall::Stored}};
+        hers.settings[desk.toggles[5].label].layouts = {{desk.toggles[5].spans[0].block, 99}};
+        hers.settings[favorites].spans = {
+            Setting::favoritesHex({*PluginEntry::audioSuite("RareRareAS01")})};
+        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        desk.person.replies = [&](const Question &) { return Person::Reply{button}; };
+        desk.begin();
+        desk.flip(3);
+        desk.quit();
+        if (button.isEmpty()) desk.studio.await(desk.model->current.answer(PrefsAnswer::Update));
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 4, 5}));
+        QCOMPARE(desk.profile("Anna").settings[favorites].spans, hers.settings[favorites].spans);
     }
 
     // An option of hers is greyed out today: that isn't her change.

@@ -350,7 +350,8 @@ QCoro::Task<> CurrentProfile::updateWatched()
         co_return;
     }
     clearWatchedProfile();
-    if (const Saved saved = co_await m_capture.savePrefs(*profile))
+    if (const Saved saved =
+            co_await m_capture.savePrefs(*profile, m_capture.heldFor(profile->profile)))
         settled.notify(saved.profile.ref(), PrefsAnswer::Update);
 }
 

@@ -40,6 +40,18 @@ std::optional<Held> Capture::held() const
                 noEuControl};
 }
 
+std::optional<Held> Capture::heldFor(const Profile &own, const PrefsSnapshot *started) const
+{
+    auto held = this->held();
+    if (!held) return {};
+    for (const QString &label : m_prefs.compare()->leftByLoad(own)) {
+        if (started && started->file && !held->prefs->holdsSame(*started, label)) continue;
+        held->profile.settings.remove(label);
+        if (own.files.contains(label)) held->profile.files[label] = own.files[label];
+    }
+    return held;
+}
+
 // A profile keeps those that it has.
 void Capture::tellMissing(const Held &saved)
 {
@@ -97,9 +109,10 @@ bool Capture::tellSaved(const Saved &saved)
     return true;
 }
 
-QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<QSet<QString>> only)
+QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> from,
+                                      std::optional<QSet<QString>> only)
 {
-    const Saved saved = co_await update(into, only, held(), Allowed::ByLock);
+    const Saved saved = co_await update(into, only, from, Allowed::ByLock);
     if (!tellSaved(saved)) co_return saved;
     updated.notify(saved.profile);
     const QString name = quoted(saved.profile.profile.name);
@@ -126,7 +139,7 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
         only = ticked;
     else if (const Saved live = co_await m_live.saveLive(profile); !live && !tellSaved(live))
         co_return;
-    const Saved saved = co_await savePrefs(profile, only);
+    const Saved saved = co_await savePrefs(profile, held(), only);
     if (!saved) co_return;
     QSet<QString> later = quitOnlyLabels();
     if (only) later &= *only;
@@ -204,7 +217,8 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion()
                      " - open a session with its marker to update it for " + *version);
         co_return false;
     }
-    const auto held = this->held(); // others' may be there by the time that somebody answers
+    // Others' may be there by the time that somebody answers.
+    const auto held = heldFor(profile->profile);
     if (!held) co_return false;
     const Answer answer = co_await messages.ask(m_scope, updateForVersion(*profile, *version));
     if (!Questions::yes(answer)) {

@@ -26,12 +26,15 @@ public:
 
     // Nothing: there are no preferences.
     std::optional<Held> held() const;
+    // Where a load leaves others' values, the profile's own stay, unless changed since `started`.
+    std::optional<Held> heldFor(const Profile &own, const PrefsSnapshot *started = nullptr) const;
     QCoro::Task<std::optional<Profile>> fresh(QString name,
                                               std::optional<QMap<QString, QString>> savedLive = {});
     QCoro::Task<Saved> create(QString name, std::optional<FinderLayout> finder = {});
 
     // These tell what became of it.
-    QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<QSet<QString>> only = {});
+    QCoro::Task<Saved> savePrefs(StoredProfile into, std::optional<Held> from,
+                                 std::optional<QSet<QString>> only = {});
     bool tellSaved(const Saved &saved);
     // Asks; what is missing yet follows at the quit.
     QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked);

@@ -322,6 +322,18 @@ QStringList Comparison::changedByLoad(const Profile &profile) const
     return labels += plan.fileChanges.keys();
 }
 
+QSet<QString> Comparison::leftByLoad(const Profile &profile) const
+{
+    QSet<QString> labels = m_facts.inWindowQueue;
+    for (const MergeEngine::Change &change : profilePlan(profile).storedOnly)
+        labels << change.setting.label;
+    for (const QString &label : withInstalled(profile).second.keys())
+        labels << label;
+    for (const QString &label : changedByLoad(profile))
+        labels.remove(label);
+    return labels;
+}
+
 bool Comparison::isLoaded(const Profile &profile) const
 {
     return prefs().file && changedByLoad(profile).isEmpty();

@@ -71,7 +71,10 @@ public:
     // Of these, what is known to differ.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
     QStringList changedByLoad(const Profile &profile) const; // labels
-    bool isLoaded(const Profile &profile) const;             // never without a file
+    // Not as the profile has them, and counted nowhere: only stored, waiting for Pro Tools' window,
+    // or naming plug-ins that aren't installed.
+    QSet<QString> leftByLoad(const Profile &profile) const;
+    bool isLoaded(const Profile &profile) const; // never without a file
     QString titleOf(const QString &label) const;
     // Of the labels that differ, those that a load would change.
     QSet<QString> suggestedTicks(const Profile &profile, const QSet<QString> &differing) const;
