@@ -326,6 +326,25 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(his), QSet<int>{1});
     }
 
+    // Ben goes on with Anna's today.
+    void thatWerePutAsideArentTakenForANewVersion()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        Profile his = desk.profile("Ben");
+        his.proToolsVersion = "2023.6.0";
+        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.studio.await(desk.model->sessions.selectCurrentProfile({}));
+        desk.studio.proTools.start(desk.bensSong);
+        desk.pass(60s);
+        desk.studio.await(desk.model->current.answer(PrefsAnswer::NotNow));
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Ben")), QSet<int>{1});
+    }
+
     void areOfferedAgainWhenTheyCouldntBeSaved()
     {
         Desk desk;

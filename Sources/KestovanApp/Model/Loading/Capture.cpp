@@ -220,6 +220,10 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion()
     // Others' may be there by the time that somebody answers.
     const auto held = heldFor(profile->profile);
     if (!held) co_return false;
+    // What differs after another's load is theirs, not the new version's doing.
+    const QString loaded = m_common.settings.lastLoadedProfile.value().value_or(*name);
+    if (!sameIgnoringCase(loaded, *name) && !m_prefs.compare()->isLoaded(profile->profile))
+        co_return false;
     const Answer answer = co_await messages.ask(m_scope, updateForVersion(*profile, *version));
     if (!Questions::yes(answer)) {
         defaults.set(declined, Value(true));
