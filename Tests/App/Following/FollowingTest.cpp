@@ -569,6 +569,21 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(desk.model->library.storedProfile("Zoe")->profile), QSet<int>{2});
     }
 
+    // Pro Tools' preferences hold it by its id alone; its menu works only in a session.
+    void aSessionTellsTheNameOfAnAudioSuiteFavorite()
+    {
+        Desk desk;
+        PrefsSample sample;
+        sample.settings["Plug-in Favorites / AudioSuite Favorites"] = {
+            Setting::favoritesHex({*PluginEntry::audioSuite("RareRareAS01")})};
+        desk.studio.put(ProTools::defaultPrefs(desk.studio.places), sample.bytes(desk.mac));
+        desk.studio.proToolsScreen->audioSuiteFavorites = {"Rare Verb"};
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.startProgram();
+        QVERIFY(desk.model->prefs.pluginNames().values().contains("Rare Verb"));
+    }
+
     void whatIsUntickedAtTheQuitIsntSaved()
     {
         Desk desk;

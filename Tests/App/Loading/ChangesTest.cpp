@@ -1,4 +1,5 @@
 #include "App/DayDesk.h"
+#include "KestovanKit/Base/AppName.h"
 #include "Studio/Samples/EuControlSample.h"
 #include "Studio/Samples/PluginSamples.h"
 
@@ -303,6 +304,8 @@ private Q_SLOTS:
         desk.flip(3);
         desk.quit();
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 5}));
+        QVERIFY(desk.studio.files.exists(AppName(desk.mac).supportFolder() +
+                                         "/Pro Tools Versions/Pro Tools Prefs 2025.6.0.prefs"));
     }
 
     // Pro Tools restarts for Ben, and holds Anna's until then.
@@ -730,6 +733,8 @@ private Q_SLOTS:
         desk.pass(5s);
         desk.person.replies = [&](const Question &) { return Person::Reply{button}; };
         desk.begin();
+        QVERIFY(desk.model->prefs.now()->current.settings[favorites].spans !=
+                hers.settings[favorites].spans);
         desk.flip(3);
         desk.quit();
         if (button.isEmpty()) desk.studio.await(desk.model->current.answer(PrefsAnswer::Update));

@@ -40,6 +40,20 @@ private Q_SLOTS:
         QCOMPARE(desk.prefs.compare()->changedByLoad(room).size(), 1);
     }
 
+    void numbersAreShownWithTheirUnit()
+    {
+        PrefsDesk desk;
+        const auto compare = desk.prefs.compare();
+        const auto shown = [&](const QString &label, double number) {
+            const Setting &setting = *compare->map().setting(label);
+            return compare->display(setting, setting.numberHex(number));
+        };
+        QCOMPARE(shown("Operation / Misc / number field 1", -18), "-18 dB");
+        QCOMPARE(shown("Mixing / Automation / AutoGlide Time", 1.25), "1.25 s");
+        QCOMPARE(shown("Mixing / Setup / Default Fader Level", -6.5), "-6.5 dB");
+        QCOMPARE(shown("Mixing / Setup / Default Fader Level", -144), "-∞ dB");
+    }
+
     // A view that shows them isn't drawn again when nothing changed.
     void keepsAReadingThatSaysTheSame()
     {
