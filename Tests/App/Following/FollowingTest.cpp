@@ -92,8 +92,15 @@ private Q_SLOTS:
         QCOMPARE(desk.current(), "Ben");
     }
 
+    void aMarkersProfileIsMadeWhenWanted_data()
+    {
+        QTest::addColumn<QSet<int>>("changed");
+        QTest::newRow("and changed") << QSet<int>{5};
+        QTest::newRow("and left so") << QSet<int>();
+    }
     void aMarkersProfileIsMadeWhenWanted()
     {
+        QFETCH(QSet<int>, changed);
         Desk desk;
         const QString chloes = "/Users/anna/Documents/Chloe's Song.ptx";
         desk.putSession(chloes, {"kestovan: Chloe"});
@@ -105,12 +112,15 @@ private Q_SLOTS:
         QCOMPARE(desk.current(), "Chloe");
         QCOMPARE(desk.flippedIn(desk.model->library.storedProfile("Chloe")->profile), QSet<int>{2});
         // It began as Pro Tools was: what follows until the quit belongs to it.
-        desk.flip(5);
+        for (const int toggle : changed)
+            desk.flip(toggle);
         desk.takeAsked();
+        desk.takeNotes();
         desk.quit();
         QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.takeNotes(), QStringList{"Profile “Chloe” is ready"});
         QCOMPARE(desk.flippedIn(desk.model->library.storedProfile("Chloe")->profile),
-                 (QSet<int>{2, 5}));
+                 changed + QSet<int>{2});
     }
 
     // As the settings say it.

@@ -200,11 +200,11 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
         [&](const ProfileRef &from, const ProfileRef &to) { offer.renamed(from, to); });
     const Unkept &changed = offer.changed;
     Questions::AtQuitAnswer answer{Questions::AtQuitAnswer::Update};
-    for (bool isKept = false; !isKept; offer.isAgreed = false) {
+    for (;; offer.isAgreed = false) {
         if (!offer.isAgreed) answer = co_await answerTo(offer, quit);
         if (answer.what != Questions::AtQuitAnswer::Update) break;
         const Saved saved = co_await m_changes.keep(changed, answer.prefs, answer.live);
-        isKept = savedOrTold(m_common.messages, saved, "update");
+        if (savedOrTold(m_common.messages, saved, "update")) break;
     }
     const bool isWatched = m_current.isWatched(changed.profile.ref());
     if (answer.what == Questions::AtQuitAnswer::Revert) {
@@ -224,9 +224,9 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
 void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &answer)
 {
     const Unkept kept = offer.changed.only(answer.prefs, answer.live);
-    if (kept.isEmpty()) return;
+    if (kept.isEmpty() && !offer.isAgreed) return;
     const QString name = quoted(kept.profile.profile.name);
-    const bool prefs = kept.prefs.size() || kept.eucon.size();
+    const bool prefs = kept.prefs.size() || kept.eucon.size() || offer.isAgreed;
     m_common.messages.say((prefs ? "Saved Pro Tools' preferences to " : "Saved live settings to ") +
                           name);
     if (!offer.facts && !offer.isAgreed) {
@@ -238,7 +238,7 @@ void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &an
     // Another's may be there by now, and a profile may hold more than was asked about.
     const auto now = m_library.at(kept.profile.file);
     const bool isCurrent = prefs && now && m_prefs.compare()->isLoaded(now->profile);
-    m_common.messages.notify("Updated " + name, isCurrent
-                                                    ? "It now has Pro Tools' current settings."
-                                                    : "Saved " + changesText(kept) + ".");
+    const QString what = kept.isEmpty() ? QString() : "Saved " + changesText(kept) + ".";
+    m_common.messages.notify(offer.isAgreed ? "Profile " + name + " is ready" : "Updated " + name,
+                             isCurrent ? "It now has Pro Tools' current settings." : what);
 }
