@@ -94,6 +94,7 @@ private Q_SLOTS:
     void onlyTickedSettingsAreTaken()
     {
         LoadingDesk desk;
+        desk.start();
         desk.model.signedIn.setKey("Anna");
         const qsizetype count = desk.anna().profile.settings.size();
         desk.answer(1);
@@ -101,6 +102,7 @@ private Q_SLOTS:
         QCOMPARE(desk.anna().profile.settings.size(), count);
         QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.other);
         QVERIFY(!desk.model.capture.atQuit());
+        QCOMPARE(desk.studio.notifications.posted.last().body, "Saved 1 ticked preference.");
     }
 
     void aNewVersionIsOfferedOnce()

@@ -116,10 +116,15 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> fr
     if (!tellSaved(saved)) co_return saved;
     updated.notify(saved.profile);
     const QString name = quoted(saved.profile.profile.name);
-    m_common.messages.notify("Updated " + name, m_common.proTools.now().running
-                                                    ? "Favorites and shortcuts will be added to " +
-                                                          name + " when Pro Tools quits."
-                                                    : "It now has Pro Tools' current settings.");
+    QString body = only ? "Saved " + counted(only->size(), "ticked preference") + "."
+                        : QString("It now has Pro Tools' current settings.");
+    QSet<QString> later = quitOnlyLabels();
+    if (only) later &= *only;
+    if (m_common.proTools.now().running && !later.isEmpty()) {
+        m_atQuit = AtQuit{saved.profile.ref(), later};
+        body = "Favorites and shortcuts will be added to " + name + " when Pro Tools quits.";
+    }
+    m_common.messages.notify("Updated " + name, body);
     co_return saved;
 }
 
@@ -139,13 +144,8 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
         only = ticked;
     else if (const Saved live = co_await m_live.saveLive(profile); !live && !tellSaved(live))
         co_return;
-    const Saved saved = co_await savePrefs(profile, held(), only);
-    if (!saved) co_return;
-    QSet<QString> later = quitOnlyLabels();
-    if (only) later &= *only;
-    if (m_common.proTools.now().running && !later.isEmpty())
-        m_atQuit = AtQuit{saved.profile.ref(), later};
-    m_library.select(saved.profile.file);
+    if (const Saved saved = co_await savePrefs(profile, held(), only))
+        m_library.select(saved.profile.file);
 }
 
 QCoro::Task<> Capture::updateAtQuit()
