@@ -169,6 +169,15 @@ private Q_SLOTS:
         QVERIFY(desk.studio.clock.steady() - before < 10s);
     }
 
+    void itsMenuQuitsItWhenTheRequestIsRefused()
+    {
+        RunDesk desk;
+        desk.studio.proTools.refusesToQuit = true;
+        auto quitting = desk.run.quit(desk.scope);
+        desk.studio.proTools.refusesToQuit = false;
+        QVERIFY(desk.studio.await(std::move(quitting)));
+    }
+
     void itsPreferencesHaveSettled()
     {
         RunDesk desk;

@@ -389,10 +389,20 @@ QCoro::Task<> ProToolsRun::launching(QString session)
         m_mac.workspace.open(*application, there ? session : QString());
 }
 
+static QCoro::Task<> quitByItsMenu(ProToolsMenus menus, Scope &scope)
+{
+    try {
+        co_await menus.off(scope, [menus] { menus.press({"Pro Tools", "Quit Pro Tools"}); });
+    } catch (const Failure &) {
+        // Whoever waits for the quit tells that it stays.
+    }
+}
+
 QCoro::Task<bool> ProToolsRun::quit(Scope &scope)
 {
     for (const RunningApp &app : m_mac.workspace.running(ProTools::bundleId))
-        m_mac.workspace.terminate(app.pid);
+        if (!m_mac.workspace.terminate(app.pid))
+            m_messages.start(scope, quitByItsMenu(m_menus, scope), "Pro Tools");
     const auto giveUp = m_mac.clock.steady() + 180s;
     while (ProTools::isRunning(m_mac.workspace)) {
         if (m_mac.clock.steady() >= giveUp) co_return false;
