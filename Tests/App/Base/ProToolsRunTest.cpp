@@ -160,13 +160,18 @@ private Q_SLOTS:
         QVERIFY(desk.run.transportWaits().isEmpty());
     }
 
-    void withoutAccessNobodyWaitsForItsMenus()
+    void onlyWhoHasAccessWaitsForItsMenus()
     {
         RunDesk desk;
-        desk.studio.accessibility.trust = false;
-        const auto before = desk.studio.clock.steady();
-        QCOMPARE(desk.studio.await(desk.run.whenProToolsReady(desk.scope, "a test")), Turn::Go);
-        QVERIFY(desk.studio.clock.steady() - before < 10s);
+        QVERIFY(desk.studio.await(desk.run.quit(desk.scope)));
+        desk.studio.proTools.startingTime = 60s;
+        desk.run.launch();
+        desk.until("launched");
+        for (const bool access : {false, true}) {
+            desk.studio.accessibility.trust = access;
+            QCOMPARE(desk.studio.await(desk.run.whenProToolsReady(desk.scope, "a test")), Turn::Go);
+            QCOMPARE(desk.studio.proTools.isRunning(), access);
+        }
     }
 
     void itsMenuQuitsItWhenTheRequestIsRefused()

@@ -1,5 +1,6 @@
 #include "App/DayDesk.h"
 #include "KestovanApp/App/StatusMenu.h"
+#include "Studio/Samples/EuControlSample.h"
 
 // What follows when sessions are opened, Pro Tools comes and goes, and somebody logs in.
 class FollowingTest : public QObject {
@@ -153,6 +154,68 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked().join('|'), asked);
         QCOMPARE(desk.model->library.storedProfile("Chloe").has_value(), asked.isEmpty());
         QCOMPARE(desk.current(), asked.isEmpty() ? "Chloe" : current);
+    }
+
+    void whatASessionKeepsGivesWayOnlyWhenWanted_data()
+    {
+        QTest::addColumn<bool>("wanted");
+        QTest::newRow("the session's") << false;
+        QTest::newRow("the profile's") << true;
+    }
+    void whatASessionKeepsGivesWayOnlyWhenWanted()
+    {
+        QFETCH(bool, wanted);
+        Desk desk;
+        desk.model->settings.autoApplyLive.set(true);
+        desk.model->settings.profileOverridesSession.set(wanted);
+        const Setting latch =
+            *desk.maps.settings.setting("Operation / Transport / Latch Forward/Rewind");
+        Profile anna = desk.profileWith("Anna", {}, {});
+        anna.settings.insert(latch.label, {.spans = latch.values["on"]});
+        anna.live->insert("click", "off");
+        ProfileFile::write(desk.model->writer, desk.file("Anna"), anna);
+        desk.answers({{"session preference", "Change"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        QCOMPARE(latch.valueName({desk.studio.proTools.memory().hex(latch.spans[0])}),
+                 wanted ? "on" : "off");
+        QCOMPARE(desk.model->live.now().current("click"), wanted ? "off" : "on");
+    }
+
+    void euControlComesWithThePersonAndGoesByUndo_data()
+    {
+        QTest::addColumn<bool>("runs");
+        QTest::addColumn<bool>("hisSong");
+        QTest::newRow("chosen, with preferences") << false << false;
+        QTest::newRow("chosen while Pro Tools runs") << true << false;
+        QTest::newRow("by his session") << true << true;
+    }
+    void euControlComesWithThePersonAndGoesByUndo()
+    {
+        QFETCH(bool, runs);
+        QFETCH(bool, hisSong);
+        Desk desk;
+        installEuControl(desk.studio);
+        const auto now = [&desk] {
+            return EuControl::read(desk.studio.files,
+                                   EuControl::Paths::standard(desk.studio.places));
+        };
+        const auto before = now();
+        Profile ben = desk.profile("Ben");
+        ben.eucon = before;
+        ben.eucon->options["General/MeterBallistics"] = "VU";
+        ProfileFile::write(desk.model->writer, desk.file("Ben"), ben);
+        if (runs) {
+            desk.putPrefs({4});
+            desk.studio.proTools.start(hisSong ? desk.bensSong : QString());
+        }
+        desk.pass(60s);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.pass(10s);
+        QCOMPARE(now(), ben.eucon);
+        desk.model->undo();
+        desk.pass(10s);
+        QCOMPARE(now(), before);
     }
 
     // The switch was agreed to, but the session went before it could be made.
@@ -650,6 +713,8 @@ private Q_SLOTS:
         desk.pass(40s);
         QCOMPARE(desk.takeNotes(), QStringList{"Pro Tools' preferences trashed"});
         QVERIFY(desk.studio.files.exists("/Users/anna/.Trash/Pro Tools Prefs"));
+        const QString backup = desk.model->writer.backups(prefs).value(0).path;
+        QVERIFY2(backup.contains("before trashing"), qPrintable(backup));
         QCOMPARE(desk.studio.proTools.session(), desk.jingle);
         QCOMPARE(desk.flippedInPrefs(), QSet<int>()); // new ones
         desk.quit();

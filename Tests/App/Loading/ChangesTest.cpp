@@ -412,9 +412,16 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(hers), QSet<int>{1});
     }
 
-    // Ben, whose preferences are the same, came after her update and changed his shortcuts.
+    // They follow her update at the quit, unless Ben came after it and changed his.
+    void ofShortcutsArentAnothers_data()
+    {
+        QTest::addColumn<bool>("benComes");
+        QTest::newRow("alone") << false;
+        QTest::newRow("Ben, whose preferences are the same") << true;
+    }
     void ofShortcutsArentAnothers()
     {
+        QFETCH(bool, benComes);
         Desk desk;
         const QString label = "Keyboard Shortcuts / Custom Shortcuts",
                       file = parentFolder(ProTools::defaultPrefs(desk.studio.places)) + u'/' +
@@ -428,14 +435,15 @@ private Q_SLOTS:
         };
         desk.studio.await(
             desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
-        desk.studio.proTools.openSession(desk.bensSong);
+        if (benComes) desk.studio.proTools.openSession(desk.bensSong);
         desk.pass(60s);
-        desk.studio.put(file, "Ben's");
+        desk.studio.put(file, "Later ones");
         desk.takeAsked();
         desk.quit();
-        QCOMPARE(desk.profile("Anna").files.value(label), "Anna's");
-        QVERIFY(desk.takeAsked().contains("Favorites and shortcuts changed while several people "
-                                          "worked. Save them to “Anna”?"));
+        QCOMPARE(desk.profile("Anna").files.value(label), benComes ? "Anna's" : "Later ones");
+        QCOMPARE(desk.takeAsked().contains("Favorites and shortcuts changed while several people "
+                                           "worked. Save them to “Anna”?"),
+                 benComes);
     }
 
     // An option changed while nobody was known isn't hers, who comes next.

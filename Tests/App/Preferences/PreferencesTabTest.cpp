@@ -100,6 +100,8 @@ private Q_SLOTS:
         Desk desk;
         const QString other = "Display / Basics / Recompute Invalid Overviews";
         const auto before = desk.saved(grids);
+        desk.app.signedIn.become("Anna");
+        desk.app.signedIn.setKey("Anna");
         desk.app.draft.beginEditing(*desk.app.library.selectedProfile());
         const Row edited = row(preferencesTab(desk.app), grids);
         QVERIFY(!edited.cells[0].canTick);
@@ -116,6 +118,9 @@ private Q_SLOTS:
         QVERIFY(!desk.app.draft.editing());
         QVERIFY(desk.saved(grids) != before);
         QVERIFY(desk.saved(other) != otherBefore);
+        // She works with it, so it is loaded.
+        QVERIFY(
+            desk.app.prefs.compare()->isLoaded(ProfileFile::read(desk.studio.files, desk.file)));
     }
 
     void aLockedProfileStaysAsItIs()
@@ -195,6 +200,17 @@ private Q_SLOTS:
             QCOMPARE(desk.app.draft.draftChanges().size(), before + 1);
             QVERIFY(
                 desk.app.draft.editing()->draft.settings[label].spans[0].contains(found.last().id));
+        }
+        // What another profile holds is offered, though it isn't installed here.
+        const QString theirs = *PluginEntry::insert("Elsewhere", "ElseWhereEQ1", 0, 0);
+        Profile ben = desk.captured("Ben");
+        ProfileEdits::setPlugin(ben, *desk.app.prefs.compare(), desk.setting(slot), theirs);
+        ProfileEdits::addFavorite(ben, *desk.app.prefs.compare(), desk.setting(favorites), theirs);
+        desk.put(desk.rig, ben);
+        readAnew(desk.studio, desk.app.library);
+        for (const QString &label : {slot, favorites}) {
+            desk.app.showing.setSheet(PluginPicker{label});
+            QCOMPARE(std::ranges::count(options(), theirs, &Row::id), 1);
         }
         // A favourite isn't offered twice.
         desk.app.showing.setSheet(PluginPicker{favorites});
