@@ -223,8 +223,7 @@ void AppModel::undo()
 
 QCoro::Task<> AppModel::arrangeFinder(Profile profile)
 {
-    return tell(finder.arrangeFinder(std::move(profile), false, false),
-                "Couldn't arrange the Finder windows");
+    co_await finder.arrangeFinder(std::move(profile), false, false); // it tells what went wrong
 }
 
 QCoro::Task<> AppModel::signOut()

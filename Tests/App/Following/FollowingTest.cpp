@@ -410,6 +410,22 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
     }
 
+    void theMenuTellsOnceThatTheFinderRefused()
+    {
+        Desk desk;
+        Profile anna = desk.profile("Anna");
+        anna.finder = FinderLayout{{FinderWindowSpec{.path = "~"}}};
+        desk.put(desk.rig, anna);
+        desk.pass(5s);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        desk.pass(5s);
+        desk.studio.finder.refusesScripts = Scripts::refused;
+        for (const Action &action : statusMenu(*desk.model))
+            if (action.title == "Arrange Finder Windows") action.run();
+        desk.pass(20s);
+        QCOMPARE(desk.takeAsked(), QStringList{"Couldn't arrange Finder windows"});
+    }
+
     void nobodyIsAskedAboutAProfileThatTheyTrashed()
     {
         Desk desk;
