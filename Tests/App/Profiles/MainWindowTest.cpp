@@ -78,6 +78,25 @@ private Q_SLOTS:
         QVERIFY(lines > 2);
     }
 
+    void liveSettingsAreReadWheneverTheyComeIntoView()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        const auto shown = [&] {
+            turn();
+            desk.studio.finishWork();
+            return desk.model.live.now().mac.value("mac.naturalScrolling");
+        };
+        desk.studio.devices.setNaturalScrolling(true);
+        desk.model.showing.change([](Page &page) { page.tab = DetailTab::Live; });
+        QCOMPARE(shown(), "on");
+        window.close();
+        desk.studio.devices.setNaturalScrolling(false);
+        present(window);
+        QCOMPARE(shown(), "off");
+    }
+
     void escapeEndsASearchFromItsResults()
     {
         LoadingDesk desk;

@@ -119,6 +119,13 @@ void MainWindow::keyPressEvent(QKeyEvent *event)
     m_model.showing.change([](Page &page) { page.search.clear(); });
 }
 
+void MainWindow::showEvent(QShowEvent *event)
+{
+    Pane::showEvent(event);
+    if (!event->spontaneous() && m_model.showing.page().tab == DetailTab::Live)
+        m_model.run(m_model.live.refreshLive(), "Couldn't read live settings");
+}
+
 std::optional<Sheet> MainWindow::alert()
 {
     const auto alert = m_model.messages.alert();
