@@ -169,6 +169,22 @@ private Q_SLOTS:
         QCOMPARE(anna, before);
     }
 
+    void aLevelStepsUpFromSilence()
+    {
+        Desk desk;
+        const auto compare = desk.app.prefs.compare();
+        const Setting &level = desk.setting("Mixing / Setup / Default Fader Level");
+        desk.app.draft.beginEditing(*desk.app.library.selectedProfile());
+        desk.app.draft.change([&](Profile &draft) {
+            ProfileEdits::setNumber(draft, *compare, level, *level.minValue);
+        });
+        const Row edited = row(preferencesTab(desk.app), level.label);
+        for (const Trailing &part : edited.cells[0].trailing)
+            if (part.name == "More") part.run();
+        QVERIFY(ProfileEdits::number(*compare, level, desk.app.draft.editing()->draft) >
+                level.minValue);
+    }
+
     void choosesPluginsForADraft()
     {
         Desk desk;

@@ -181,7 +181,7 @@ private:
                  .name = compare.displayTitle(setting),
                  .help = help},
                 stepper("Less", "minus.circle", now - by),
-                stepper("More", "plus.circle", now + by),
+                stepper("More", "plus.circle", (infinite ? least : now) + by),
                 {.text = range,
                  .tone = Tone::Secondary,
                  .width = width - 68 - 40 - 30,
