@@ -793,6 +793,17 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), told.isEmpty() ? QStringList() : QStringList({told, told}));
     }
 
+    void theRoomIsResetToWhatItWasUpdatedWith()
+    {
+        Desk desk;
+        desk.putPrefs({3});
+        desk.answers({{"Room Default", "Update"}});
+        desk.studio.await(desk.model->room.updateRoomDefault());
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        desk.studio.await(desk.model->signOut());
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
+    }
+
     // The first start since a login resets the room, and only that.
     void loginsResetTheRoom_data()
     {

@@ -298,6 +298,30 @@ private Q_SLOTS:
         QVERIFY(!desk.rigs->now().matchPlan);
     }
 
+    // A native one may have an activation that can't be seen: it isn't ticked.
+    void movesUnlicensedUADInASheet()
+    {
+        RigsDesk desk;
+        installUniversalAudio(desk.studio);
+        desk.rigs->setUADEnabled(true);
+        PluginsWindow window(desk.common, *desk.rigs);
+        present(window);
+        desk.studio.dialogs.openAnswers = {
+            {desk.studio.places.downloads() + "/UADSystemProfile.txt"}};
+        for (const char *title : {"Import UAD Profile…", "Move Unlicensed UAD…"}) {
+            desk.settle();
+            turn();
+            titled<QPushButton>(&window, title)->click();
+        }
+        turn();
+        auto *move = titled<QPushButton>(sheet(), "Move 2 Plug-ins");
+        QVERIFY(move);
+        move->click();
+        desk.settle();
+        QVERIFY(desk.studio.files.exists(desk.unused("UAD Tape Deck.aaxplugin")));
+        QVERIFY(desk.studio.files.exists(desk.active("uaudio_velvet_strings.aaxplugin")));
+    }
+
     void ticksOutliveAnOpenProTools()
     {
         RigsDesk desk;

@@ -25,6 +25,14 @@ class RigsTest : public QObject {
         desk.studio.await(desk.rigs->movePlugins(moves, asked));
         desk.settle();
     }
+    // The disk tells in its own time, and the watchers wait for quiet after that.
+    static void noticed(RigsDesk &desk, const std::function<bool()> &done)
+    {
+        QVERIFY(QTest::qWaitFor([&] {
+            desk.wait(1s);
+            return done();
+        }));
+    }
 
 private Q_SLOTS:
     void writesThisRigAndSeesTheOthers()
@@ -45,6 +53,12 @@ private Q_SLOTS:
         desk.refresh();
         QCOMPARE(desk.studio.files.info(desk.package().rigPath("THIS")), before);
         QCOMPARE(desk.rigs->now().table, now.table);
+
+        // What is installed shows by itself.
+        desk.rigs->startRigTracking();
+        desk.settle();
+        desk.studio.put(desk.active("New.aaxplugin") + "/x", "");
+        noticed(desk, [&] { return stored(desk).plugins.size() > now.thisRig->plugins.size(); });
     }
 
     void losesNoRefreshAskedForMeanwhile()
@@ -584,6 +598,7 @@ private Q_SLOTS:
         desk.rigs->windowShown();
         desk.settle();
         QCOMPARE(desk.rigs->now().status, "Report copied");
+        QVERIFY(desk.studio.application.pasteboard.contains("Mix Stage"));
 
         const QString tape = "UAD Tape Deck.aaxplugin";
         desk.rigs->toggleUADKeep(tape);
@@ -601,6 +616,16 @@ private Q_SLOTS:
         QCOMPARE(desk.asked(), QStringList{"Couldn't change Keep"});
         desk.refresh();
         QVERIFY(desk.rigs->uadKept(tape));
+
+        // A newer one is picked up by itself.
+        const QString newer = desk.studio.places.desktop() + "/UADSystemProfile.txt";
+        desk.studio.put(newer, UniversalAudioSamples::systemProfile(
+                                   "14 Mar 2025 9:12:05AM", {{"UAD Plate Room", "Demo expired"}}));
+        QFile saved(desk.studio.files.real(newer));
+        QVERIFY(saved.open(QFile::ReadWrite) &&
+                saved.setFileTime(desk.studio.files.info(file)->modified.addSecs(60),
+                                  QFile::FileModificationTime));
+        noticed(desk, [&] { return desk.rigs->now().thisRig->uad->products.size() == 1; });
     }
 
     void readsWhatItKeepsOfUAD_data()

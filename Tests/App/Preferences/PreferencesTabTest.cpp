@@ -5,6 +5,7 @@
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Features/Profile/SearchResults.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
+#include "KestovanApp/Model/Plugins/PluginsUsed.h"
 #include "KestovanApp/Model/Preferences/Checklist.h"
 #include "KestovanApp/Model/Preferences/ProfileEdits.h"
 #include "KestovanKit/Preferences/ProTools.h"
@@ -93,6 +94,17 @@ private Q_SLOTS:
             return !desk.app.prefs.compare()->differs(desk.setting(grids), anna);
         });
         QVERIFY(tickedPreferences(desk.app).isEmpty());
+    }
+
+    void whatIsOnlyStoredIsNotTicked()
+    {
+        Desk desk;
+        desk.differ(grids);
+        for (const int choice : {1, 0}) { // Store Only, Load
+            row(preferencesTab(desk.app), grids).cells[0].trailing.last().menu()[choice].run();
+            desk.studio.finishWork();
+            QCOMPARE(tickedPreferences(desk.app).contains(grids), choice == 0);
+        }
     }
 
     void aDraftKeepsWhatOthersChangedMeanwhile()
@@ -233,6 +245,11 @@ private Q_SLOTS:
         const auto held =
             *ProfileEdits::favorites(desk.setting(favorites), desk.app.draft.editing()->draft);
         QVERIFY(std::ranges::count(options(), held[0].hex, &Row::id) == 0);
+
+        // Rigs are held against these.
+        const Profile draft = desk.app.draft.editing()->draft;
+        QVERIFY(pluginsUsed(draft, {desk.setting(favorites)}, {}).contains(held[0].plugin.id));
+        QCOMPARE(pluginsUsed(draft, {desk.setting(slot)}, {}).size(), 1);
     }
 
     void aSearchFindsWholeTabs()

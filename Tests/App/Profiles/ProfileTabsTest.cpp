@@ -120,6 +120,27 @@ private Q_SLOTS:
         QVERIFY(status(desk.finder()).endsWith("Drums full screen - opened with Open Now only"));
     }
 
+    void theButtonsReachTheFinder()
+    {
+        Desk desk;
+        StudioFinder &finder = desk.studio.finder;
+        const auto press = [&](const QString &title) {
+            desk.app.messages.say({});
+            action(desk.finder(), title).run();
+            desk.studio.runUntil([&] { return !desk.app.messages.sessionStatus().isEmpty(); });
+        };
+        const int takes = finder.open("/Users/anna/Takes", {0, 25, 1280, 1415});
+        press("Use Current Finder Windows");
+        finder.place(takes, {1280, 25, 1280, 1415});
+        press("Update Positions");
+        finder.close(takes);
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/Mixes"}};
+        press("Add Folder…");
+        QCOMPARE(desk.layout().summary(), "Takes right half, Mixes placed by hand");
+        press("Open Now");
+        QCOMPARE(finder.windows().size(), 2);
+    }
+
     void aLockedProfileCanStillBeOpened()
     {
         Profile profile;
