@@ -181,6 +181,7 @@ void AppModel::setLaunchAtLogin(bool on)
 void AppModel::refreshFromDisk()
 {
     library.refresh();
+    surfaces.readAgain();
     if (!ProTools::isRunning(mac.workspace)) prefs.reload();
 }
 

@@ -199,6 +199,30 @@ private Q_SLOTS:
         action(page, "Load into EuControl").run();
         desk.studio.runUntil([&] { return status(desk.eucon()) == same; });
     }
+
+    // EuControl writes its soft keys while it runs, and tells nobody.
+    void euControlIsReadWhenItsTabIsShownAndWhenOneComesBack()
+    {
+        Desk desk;
+        installEuControl(desk.studio);
+        const auto told = [&] {
+            desk.studio.finishWork();
+            QCoreApplication::processEvents();
+            return status(desk.eucon()).section(" ·", 0, 0);
+        };
+        action(desk.eucon(), "Use Current EuControl Settings").run();
+        QCOMPARE(told(), "EuControl matches this profile");
+        const QString keys = desk.studio.euControl.softKeys() + "/Video.xml";
+        const QByteArray saved = desk.studio.get(keys);
+
+        desk.studio.put(keys, QByteArray(saved).replace("Online", "Offline"));
+        desk.app.showing.change([](Page &page) { page.tab = DetailTab::Eucon; });
+        QCOMPARE(told(), "soft keys differ from EuControl now");
+
+        desk.studio.put(keys, saved);
+        desk.app.refreshFromDisk();
+        QCOMPARE(told(), "EuControl matches this profile");
+    }
 };
 
 int main(int argc, char **argv)

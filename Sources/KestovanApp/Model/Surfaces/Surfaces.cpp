@@ -16,10 +16,10 @@ Surfaces::Surfaces(Common &common, Library &library)
     const auto shown = [&common, &library] {
         const DetailTab tab = common.showing.page().tab;
         const bool isShown = tab == DetailTab::Eucon || tab == DetailTab::Preferences;
-        return isShown ? library.selectedProfile() : std::nullopt;
+        return std::pair(tab, isShown ? library.selectedProfile() : std::nullopt);
     };
-    follow(&m_following, shown, [this](const auto &profile) {
-        if (profile) readAgain();
+    follow(&m_following, shown, [this](const auto &now) {
+        if (now.second) readAgain();
     });
 }
 

@@ -11,8 +11,8 @@ class Surfaces {
 public:
     Surfaces(Common &common, Library &library);
 
-    // EuControl's settings as last read: when its tab or another profile is shown there, and
-    // whenever its files were written.
+    // EuControl's settings as last read: when its tab or another profile is shown there, when
+    // the person comes back to the program, and whenever its files were written.
     std::optional<EuControlSettings> euControl() const { return m_euControl; }
     void readAgain();
     // Against its files now, or as last read.
