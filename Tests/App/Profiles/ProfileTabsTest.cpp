@@ -3,6 +3,7 @@
 #include "Fixtures/TestStudio.h"
 #include "KestovanApp/Features/Profile/EuConTab.h"
 #include "KestovanApp/Features/Profile/FinderTab.h"
+#include "KestovanApp/Features/Profile/ProfileInfo.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 #include "Layout/InStyle.h"
 #include "Studio/Samples/EuControlSample.h"
@@ -222,6 +223,19 @@ private Q_SLOTS:
         desk.studio.put(keys, saved);
         desk.app.refreshFromDisk();
         QCOMPARE(told(), "EuControl matches this profile");
+    }
+
+    void theRoomDefaultHasNoMarkerHoweverItIsWritten()
+    {
+        Desk desk;
+        const auto says = [&](const QString &text) {
+            return std::ranges::count(all<Line>(profileInfo(desk.app)), text, &Line::text) == 1;
+        };
+        QVERIFY(says("kestovan: Anna"));
+        desk.studio.put(
+            desk.file, encode(Profile{.name = "room default", .created = desk.studio.clock.now()}));
+        readAnew(desk.studio, desk.app.library);
+        QVERIFY(says("None - the Room Default loads without a marker"));
     }
 };
 

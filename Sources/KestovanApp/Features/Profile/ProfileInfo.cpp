@@ -74,7 +74,7 @@ Group profileInfo(AppModel &model)
         return column;
     }
     const Profile &profile = selected->profile;
-    const bool room = sameText(profile.name, ProfilePlaces::roomName);
+    const bool room = sameIgnoringCase(profile.name, ProfilePlaces::roomName);
     const auto date = [&model](const QDateTime &date) { return dateAndTimeText(date, model.mac); };
     QList<Fact> rows{
         {"Profile"},
