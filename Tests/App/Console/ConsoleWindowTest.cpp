@@ -1,5 +1,6 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "App/Console/ConsoleDesk.h"
+#include "KestovanKit/Surfaces/S6Blank.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 
@@ -311,6 +312,44 @@ private Q_SLOTS:
         QVERIFY(room.document.notes().problem->contains("“kestovan: Anna”"));
         QCOMPARE(room.profile("Anna").s6Layouts->size(), 4);
         QVERIFY(!room.profile("Berta").s6Layouts);
+    }
+
+    void importsWhatIsPreviewedOrDraggedOntoTheLayouts()
+    {
+        Room room;
+        const auto &surface = room.document.document().surface;
+        room.editor.showImport(true);
+        room.editor.import.setSource(S6LayoutImport::Source{
+            "Other",
+            {{.name = "Mix", .strips = {{2, "Hat"}}}, {.name = "Stems", .strips = {{3, "Hat"}}}}});
+        turn();
+        RowList &list = *listOf(room.window, "Layouts to import");
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                          list.visualRect(list.model()->index(0, 0)).center());
+        turn();
+        titled<QAbstractButton>(&room.window, "Import")->click();
+        turn();
+        QCOMPARE(surface.layouts.last().name, "Mix");
+        QCOMPARE(room.label(2), "Fader 2: Hat");
+
+        QMimeData ours;
+        ours.setData(List::dragFormat, {});
+        room.document.dragLayout(room.editor.import.source()->layouts.last());
+        QVERIFY(dropOn(*listOf(room.window, "Layouts")->viewport(), {20, 20}, ours));
+        QCOMPARE(surface.layouts.last().name, "Stems");
+    }
+
+    void opensASessionThatIsDroppedOnTheFaders()
+    {
+        Room room;
+        const QString other = "/Users/anna/Music/Other.PTX";
+        room.put(other, ConsoleDesk::session(S6Sample::otherSong()));
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(other), QUrl::fromLocalFile("/a/Notes.txt")});
+        QVERIFY(room.drop(files, 3));
+        room.runUntil([&] { return room.document.sessionName() == "Other"; });
+        // Sessions that are new to the console begin like it from now on.
+        QCOMPARE(S6Blank::titleTemplate(room.mac)->from, "Other");
     }
 
     // Made while the window was open.

@@ -82,6 +82,21 @@ private Q_SLOTS:
         QVERIFY(!desk.action("Load 0 into Pro Tools").enabled);
     }
 
+    void aRowShowsBothValuesAndIsEditedByHand()
+    {
+        Desk desk;
+        const auto beside = [&] {
+            const LiveSetting setting = *desk.model.live.setting("mac.naturalScrolling");
+            return liveRow(desk.model, LiveTabState::of(desk.model), setting).cells[0].trailing;
+        };
+        QCOMPARE(beside().last(3).first().text, "On");
+        QCOMPARE(beside().last().text, "Off");
+        desk.model.signedIn.setKey("Anna");
+        desk.model.draft.beginEditing(desk.anna());
+        beside().last().menu().first().run();
+        QCOMPARE(desk.model.draft.editing()->draft.live->value("mac.naturalScrolling"), "on");
+    }
+
     void checkingAgainSeesTheAccessThatWasGiven()
     {
         Desk desk;

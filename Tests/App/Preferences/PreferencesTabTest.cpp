@@ -2,6 +2,7 @@
 #include "App/GroupParts.h"
 #include "App/ProfileDesk.h"
 #include "App/Profiles/ReadAnew.h"
+#include "KestovanApp/Features/Profile/ProfilePage.h"
 #include "KestovanApp/Features/Profile/ProfileSheets.h"
 #include "KestovanApp/Features/Profile/SearchResults.h"
 #include "KestovanApp/Features/Profile/Ticks.h"
@@ -265,6 +266,26 @@ private Q_SLOTS:
         const auto listed = desk.app.prefs.compare()->listedSettings();
         QVERIFY(found("displ") >= std::ranges::count(listed, QString("Display"), &Setting::tab));
         QCOMPARE(found("no such thing"), 0);
+    }
+
+    void aSearchLooksInEveryTabAndLeadsThere()
+    {
+        Desk desk;
+        Profile anna = desk.captured("Anna");
+        anna.eucon.emplace().options = {{"Gen/LoopMeters", "1"}, {"Gen/Other", "1"}};
+        anna.finder.emplace().windows.emplace_back().path = "~/Loops/Drums";
+        desk.put(desk.rig, anna);
+        readAnew(desk.studio, desk.app.library);
+        desk.app.showing.change([](Page &page) { page.search = " loop "; });
+        const Group page = profilePage(desk.app);
+        QVERIFY(!row(page, "loopPlayback").cells.isEmpty());
+        const QList<Row> rows = all<List>(page).value(0).rows;
+        QStringList last;
+        for (const Row &row : rows.mid(rows.size() - 4))
+            last << row.cells[0].lines[0].text;
+        QCOMPARE(last, (QStringList{"EUCON", "General · Loop Meters", "Finder Windows", "Drums"}));
+        rows[rows.size() - 2].cells[0].trailing[0].run();
+        QCOMPARE(desk.app.showing.page(), Page{.tab = DetailTab::Finder});
     }
 
     void thePlanIsShownBeforeItIsLoaded()

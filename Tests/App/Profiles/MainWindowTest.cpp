@@ -1,4 +1,5 @@
 #include "KestovanApp/Features/Main/MainWindow.h"
+#include "App/DayDesk.h"
 #include "App/Loading/LoadingDesk.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
@@ -11,7 +12,146 @@
 class MainWindowTest : public QObject {
     Q_OBJECT
 
+    static bool says(QWidget &window, const QString &words)
+    {
+        turn();
+        return std::ranges::any_of(window.findChildren<QLabel *>(), [&](const QLabel *line) {
+            return line->isVisible() && line->text().contains(words);
+        });
+    }
+    static bool click(QWidget &window, const QString &title)
+    {
+        turn();
+        for (auto *button : window.findChildren<QAbstractButton *>())
+            if (button->isVisible() && button->isEnabled() && button->accessibleName() == title) {
+                button->click();
+                return true;
+            }
+        return false;
+    }
+    static void awhile(TestStudio &studio)
+    {
+        const auto end = studio.clock.steady() + 10s;
+        studio.runUntil([&] { return studio.clock.steady() >= end; });
+    }
+
 private Q_SLOTS:
+    void theBannersAnswerWhatIsOpen()
+    {
+        DayDesk desk;
+        desk.putProfile("Anna", {0, 1}, {});
+        desk.putProfile("Ben", {4}, {});
+        desk.startProgram();
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.model->messages.dismissAlert();
+        desk.person.replies = [](const Question &) { return Person::Reply{"", std::nullopt}; };
+        MainWindow window(*desk.model);
+        present(window);
+
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        QVERIFY(click(window, "Switch to Anna"));
+        desk.pass(60s);
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+
+        desk.studio.proTools.quit();
+        desk.pass(20s);
+        desk.putPrefs({0});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        QVERIFY(click(window, "Load When Pro Tools Quits"));
+        desk.pass(5s);
+        QVERIFY(says(window, "“Anna” will be loaded when Pro Tools quits."));
+        QVERIFY(click(window, "Cancel"));
+        QVERIFY(!desk.model->loading.waiting().load);
+
+        QVERIFY(click(window, "View Changes…"));
+        QVERIFY(click(window, "Done (0 of 1 ticked)"));
+        QVERIFY(!says(window, "changed from “Anna”"));
+        desk.studio.proTools.quit();
+        desk.pass(20s);
+        QVERIFY(click(window, "Revert to “Anna”"));
+        desk.pass(20s);
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+    }
+
+    void warnsOfWhatOthersDidToAProfile()
+    {
+        LoadingDesk desk;
+        desk.model.rigs.startRigTracking();
+        desk.studio.runUntil([&] { return desk.model.rigs.thisRig().has_value(); });
+        MainWindow window(desk.model);
+        present(window);
+        QVERIFY(!says(window, "Check them before loading"));
+        Profile anna = desk.anna().profile;
+        anna.settings[desk.toggle.label].spans = desk.other;
+        anna.rig.emplace().id = "another";
+        anna.rig->saved = anna.created;
+        anna.rig->plugins = {{.key = "Verb", .name = "Verb"}};
+        desk.put(desk.rig, anna);
+        desk.refresh();
+        QVERIFY(says(window, "Check them before loading"));
+        QVERIFY(says(window, "1 plug-in isn't on this rig"));
+        QVERIFY(click(window, "Hide this until “Anna” is saved on another rig"));
+        QVERIFY(!says(window, "1 plug-in isn't on this rig"));
+    }
+
+    void tellsWhyThereIsNoPage()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        const QString file = desk.anna().file;
+        desk.model.library.select(file);
+        desk.studio.put(file, "{");
+        desk.refresh();
+        QVERIFY(says(window, "“Anna” can't be used"));
+        desk.studio.put(desk.prefs, "no preferences");
+        desk.model.prefs.reload();
+        QVERIFY(says(window, "Can't read Pro Tools' preferences"));
+        desk.studio.files.remove(desk.prefs);
+        desk.model.prefs.reload();
+        QVERIFY(click(window, "Open Pro Tools"));
+        awhile(desk.studio);
+        QVERIFY(desk.model.proTools.now().running);
+    }
+
+    void theToolbarShowsTheTabsAndUpdatesTheProfile()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        const QStringList words{"Ready to load preferences", "only the Mac's settings",
+                                "Finder windows", "No EuControl settings"};
+        for (const int tab : {3, 2, 1, 0}) {
+            QVERIFY(!says(window, words[tab]));
+            window.findChild<QTabBar *>()->setCurrentIndex(tab);
+            QVERIFY2(says(window, words[tab]), qPrintable(words[tab]));
+        }
+        QVERIFY(!click(window, "Update Profile…")); // locked
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(0);
+        QVERIFY(click(window, "Update Profile…"));
+        awhile(desk.studio);
+        QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.other);
+    }
+
+    void theStatusBarEndsAWaitAndRemembersIt()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        desk.start();
+        desk.studio.await(desk.model.proTools.whenProToolsReady(desk.scope, "a test"));
+        desk.studio.proTools.play();
+        auto wait = desk.model.proTools.whenTransportStopped(desk.scope, "switching profile");
+        desk.studio.runUntil([&] { return !desk.model.proTools.transportWaits().isEmpty(); });
+        QVERIFY(click(window, "Cancel"));
+        QCOMPARE(desk.studio.await(std::move(wait)), Turn::Cancelled);
+        QVERIFY(click(window, "Cancelled - nothing was changed"));
+        QVERIFY(says(window, "Waiting for Pro Tools to stop before switching profile"));
+    }
+
     void offersOnlyWhatWorksWithoutAProfile()
     {
         LoadingDesk desk;

@@ -113,6 +113,26 @@ private Q_SLOTS:
         QCOMPARE(model.library.selectedFile(), shared + "/Anna.kestovan");
     }
 
+    void theMenuRestoresAVersionAndSwitchesThePerson()
+    {
+        AppDesk desk;
+        AppModel &model = desk.model;
+        const QString anna = desk.put(desk.rig, desk.named("Anna"));
+        desk.refresh();
+        model.signedIn.made("Anna");
+        const auto entry = [&](const QString &title) {
+            const QList<Action> menu = profileMenu(model, anna);
+            return menu.value(std::ranges::find(menu, title, &Action::title) - menu.begin());
+        };
+        QVERIFY(desk.studio.await(model.library.edit(
+            *model.library.at(anna), [](Profile &one) { one.knobMaps = QStringList{"EQ"}; })));
+        desk.studio.dialogs.answers = {{0}};
+        entry("Restore Earlier Version").submenu.first().run();
+        desk.studio.runUntil([&] { return !model.library.at(anna)->profile.knobMaps; });
+        entry("Work as “Anna”").run();
+        desk.studio.runUntil([&] { return model.signedIn.now().current == "Anna"; });
+    }
+
     // Who was changing it has nothing left to save; who changes another goes on.
     void movingToTheTrashEndsItsEditing()
     {
