@@ -1,6 +1,7 @@
 #include "KestovanKit/Sessions/SessionEditor.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/PrefsHealth.h"
+#include "KestovanKit/Sessions/SessionCheck.h"
 #include "KestovanKit/Sessions/SessionFile.h"
 #include "Studio/Samples/BounceSample.h"
 #include "Studio/Samples/SessionSample.h"
@@ -179,6 +180,21 @@ private Q_SLOTS:
         song.studio.put(path, "text");
         QCOMPARE(failureOf([&] { song.editor.bounceMix(path); }),
                  "This isn't a Pro Tools session or template file.");
+    }
+
+    void noticesAChangeElsewhere()
+    {
+        Song song(path, {});
+        const auto schema = BlockSchema::bundled(song.studio.mac);
+        const QByteArray plain = SessionFile::decode(song.file).bytes;
+        const auto failure = [&](const QByteArray &bytes) {
+            return failureOf([&] {
+                SessionCheck{"Song.ptx", BounceMix::block}(PrefsFile(plain, schema),
+                                                           PrefsFile(bytes, schema));
+            });
+        };
+        QVERIFY(failure(QByteArray(plain).replace("after", "After")).contains("touched 1001#0"));
+        QVERIFY(failure(QByteArray(plain).replace("after", "afterwards")).contains("healthy"));
     }
 
     void putsBackWhatDidntRevert()

@@ -5,6 +5,9 @@
 #include "Layout/InStyle.h"
 
 #include <QAccessible>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTabBar>
 
 using namespace S6Editor;
 
@@ -33,6 +36,51 @@ struct Room : ConsoleDesk {
                 QTest::mouseClick(list.viewport(), Qt::LeftButton, modifiers,
                                   list.visualRect(list.model()->index(row, 0)).center());
         turn();
+    }
+    // By its words or name; of several the first.
+    void use(const QString &name)
+    {
+        QWidget *popup = QApplication::activePopupWidget(), *in = popup ? popup : &window;
+        for (auto *button : in->findChildren<QAbstractButton *>())
+            if (button->accessibleName() == name && button->isVisibleTo(in)) {
+                button->click();
+                return turn();
+            }
+        QFAIL(qPrintable(name));
+    }
+    void segment(const QString &bar, int index)
+    {
+        for (auto *one : window.findChildren<QTabBar *>())
+            if (one->accessibleName() == bar) one->setCurrentIndex(index);
+        turn();
+    }
+    void clickRow(const QString &name, int row)
+    {
+        RowList &list = *listOf(window, name);
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                          list.visualRect(list.model()->index(row, 0)).center());
+        turn();
+    }
+    void chooseOn(const QString &name, int row, const QString &entry)
+    {
+        RowList &list = *listOf(window, name);
+        QContextMenuEvent event(QContextMenuEvent::Mouse,
+                                list.visualRect(list.model()->index(row, 0)).center());
+        QCoreApplication::sendEvent(list.viewport(), &event);
+        choose(window, "its menu is open", entry);
+    }
+    bool says(const QString &text)
+    {
+        return std::ranges::any_of(window.findChildren<QLabel *>(), [&](const QLabel *line) {
+            return line->accessibleName() == text && line->isVisibleTo(&window);
+        });
+    }
+    QString layouts() const
+    {
+        QStringList names;
+        for (const S6::Layout &layout : document.document().surface.layouts)
+            names << QString::number(layout.pos) + ' ' + layout.name;
+        return names.join(", ");
     }
     QString label(int fader) { return view.fader(fader - 1).label; }
     QList<int> landing()
@@ -402,20 +450,108 @@ private Q_SLOTS:
     void listsLayouts()
     {
         Room room;
-        RowList &list = *listOf(room.window, "Layouts");
-        const auto clickRow = [&](int row) {
-            QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
-                              list.visualRect(list.model()->index(row, 0)).center());
-            turn();
-        };
-        clickRow(3);
+        room.clickRow("Layouts", 3);
         QCOMPARE(room.document.layout()->name, "Vocals");
         room.document.preview(PortableLayout{.name = "Mix"});
-        clickRow(3);
+        room.clickRow("Layouts", 3);
         QVERIFY(!room.document.console().preview);
-        list.setFocus();
+        listOf(room.window, "Layouts")->setFocus();
         press(Qt::Key_Up);
         QCOMPARE(room.document.console().layoutIndex, 2);
+
+        room.use("New Layout");
+        room.chooseOn("Layouts", 3, "Move Up");
+        room.chooseOn("Layouts", 1, "Delete Layout");
+        QCOMPARE(room.layouts(), "0 Title Layout, 2 Vocals, 5 Mix <A>, 6 Layout 6");
+        room.use("Revert");
+        QVERIFY(!room.document.changed());
+    }
+
+    void showsWhatIsChosen()
+    {
+        Room room;
+        const auto tracks = [&] { return listOf(room.window, "Tracks")->rows().rows().size(); };
+        QTest::keyClicks(room.window.findChild<QLineEdit *>(), "vox");
+        turn();
+        QCOMPARE(tracks(), 3);
+        room.use("Types");
+        room.use("VCA");
+        QApplication::activePopupWidget()->close();
+        QCOMPARE(tracks(), 2);
+
+        choose(room.window, "Console 48 faders (S6)", "24 faders (S4 / S6)");
+        QCOMPARE(room.view.count(), 24);
+        room.segment("Onto faders in use", 1);
+        QVERIFY(!room.document.console().insert);
+        room.click(23);
+        QVERIFY(room.says("Module 3, strip 7") && room.says("VOCALS") && room.says("Lead Vox"));
+        room.use("Show Locked");
+        QCOMPARE(room.label(23), "Fader 23: VOCALS, locked");
+        room.use("Bank Around Locked Strips");
+        QCOMPARE(room.label(23), "Fader 23: empty, locked");
+        room.segment("Edit", 1);
+        QVERIFY(room.says("2 of 24 locked") && room.says("Locked to") && room.says("Lead Vox"));
+    }
+
+    void opensWhatIsDropped()
+    {
+        Room room;
+        const QString other = "/Users/anna/Music/Other.PTXT";
+        room.put(other, ConsoleDesk::session(S6Sample::otherSong()));
+        QMimeData file;
+        file.setUrls({QUrl::fromLocalFile(other)});
+        QVERIFY(room.drop(file, 3));
+        room.finishWork();
+        turn();
+        QCOMPARE(room.window.windowTitle(), "Other");
+    }
+
+    void importsFromAProfile()
+    {
+        Room room;
+        room.signIn("Anna");
+        room.document.selectLayout(3);
+        room.dialogs.answers = {{0}, {1}}; // Replace, Keep Both
+        for (const int held : {1, 1, 2}) {
+            room.await(room.editor.addToProfile(false));
+            QCOMPARE(room.profile("Anna").s6Layouts->size(), held);
+        }
+        room.document.deleteLayout(3);
+
+        choose(room.window, "More", "Import from Session…");
+        choose(room.window, "Choose…", "Anna (2)");
+        room.clickRow("Layouts to import", 1);
+        QCOMPARE(room.label(1), "Fader 1: Lead Vox, from the layout being imported");
+        room.use("Import");
+        QCOMPARE(room.label(1), "Fader 1: Lead Vox");
+
+        QMimeData ours;
+        ours.setData(List::dragFormat, {});
+        room.document.dragLayout(room.editor.import.source()->layouts.first());
+        QVERIFY(dropOn(*listOf(room.window, "Layouts")->viewport(), {20, 20}, ours));
+        QCOMPARE(room.layouts(), "0 Title Layout, 1 Tracking, 2 Mix <A>, 3 Vocals 2, 4 Vocals");
+
+        room.chooseOn("Layouts to import", 0, "Remove from “Anna”");
+        room.finishWork();
+        QCOMPARE(room.profile("Anna").s6Layouts->first().name, "Vocals 2");
+        QCOMPARE(room.editor.import.source()->layouts.size(), 1);
+    }
+
+    void repairsFromAChosenSession()
+    {
+        S6Sample::Song blank = S6Sample::song();
+        blank.tables = S6Sample::Tables::Lost;
+        Room room(blank);
+        const QString copy = "/Volumes/Archive/Earlier.ptx";
+        room.put(copy, ConsoleDesk::session(S6Sample::song()));
+        room.dialogs.answers = {{1}, {0}};
+        room.dialogs.openAnswers = {{copy}};
+        room.use("Repair…");
+        room.runUntil([&] { return room.document.notes().message.has_value(); });
+        turn();
+        const QString told = *room.document.notes().message;
+        QVERIFY2(told.startsWith("Repaired. Earlier") && room.says(told), qPrintable(told));
+        QVERIFY(!titled<QAbstractButton>(&room.window, "Repair…"));
     }
 };
 

@@ -79,6 +79,11 @@ private Q_SLOTS:
         room.editor.document.undo();
         room.editor.document.undo();
         QCOMPARE(room.map(), before);
+
+        const KnobMap::Place elsewhere{"Map_4x2", 0, {3, 1}};
+        choose(room.window, "Add Layout", KnobMap::surfaceName(elsewhere.layout).full);
+        room.drag(first, elsewhere);
+        QCOMPARE(room.name(elsewhere), one);
     }
 
     void theSameByKeys()
@@ -121,6 +126,28 @@ private Q_SLOTS:
         QVERIFY(!room.editor.document.changed());
     }
 
+    void bringsMapsIn()
+    {
+        Room room;
+        const QString other = "/Users/anna/Music/Other.ptx";
+        room.put(other, ConsoleDesk::session(S6Sample::otherSong()));
+        const KnobMap map = room.map();
+        titled<QAbstractButton>(&room.window, "Remove")->click();
+        room.dialogs.openAnswers = {{other}};
+        choose(room.window, "EuControl on This Mac", "Another Session or Template…");
+        room.finishWork();
+        present(room.window);
+        turn();
+        listOf(room.window, "Knob maps to bring in")->setFocus();
+        press(Qt::Key_Space);
+        QCOMPARE(room.editor.knobMaps.preview(), map);
+        press(Qt::Key_Return); // Add
+        QCOMPARE(room.editor.document.document().surface.knobMaps.last(), map);
+        listOf(room.window, "Knob maps in this session")->setFocus();
+        press(Qt::Key_End);
+        QCOMPARE(room.editor.knobMaps.selectedMap(), map);
+    }
+
     void copiesMapsOut()
     {
         Room room;
@@ -136,6 +163,8 @@ private Q_SLOTS:
         room.finishWork();
         QCOMPARE(message(), "Added the “" + map.name + "” knob map to “Anna”.");
         QCOMPARE(Surfaces::knobMaps(room.profile("Anna")), QList{map});
+        choose(room.window, "EuControl on This Mac", "Anna");
+        QCOMPARE(room.editor.knobMaps.sourceMaps(), QList{map});
 
         choose(room.window, "Copy Out", "Send to EuControl");
         room.runUntil([&] { return message().startsWith("Sent "); });
