@@ -1,4 +1,6 @@
 #include "App/AppDesk.h"
+#include "KestovanApp/Model/Base/Questions.h"
+#include "KestovanApp/Model/Profiles/BackupLabel.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
 #include "Layout/InStyle.h"
 #include "Studio/FurnishedStudio.h"
@@ -209,6 +211,39 @@ private Q_SLOTS:
         QVERIFY(desk.page(1).choose("Remove"));
         settle();
         QVERIFY(!lines().contains("Not connected"));
+    }
+
+    void findsPluginsWhenAskedTo()
+    {
+        Desk desk;
+        QVERIFY(desk.page(3).choose("Rescan"));
+        desk.studio.runUntil([&] { return !desk.studio.notifications.posted.isEmpty(); });
+        QVERIFY(!desk.app->prefs.pluginCatalog()->variants.isEmpty());
+    }
+
+    void revertsToABackup()
+    {
+        Desk desk;
+        const QString prefs = desk.app->prefs.path();
+        const QByteArray before = desk.studio.get(prefs);
+        desk.studio.await(
+            desk.app->loading.run({.source = desk.app->library.storedProfile("Emil")->ref()}));
+        QVERIFY(desk.studio.get(prefs) != before);
+        desk.studio.dialogs.answers = {{.button = 0}};
+        QVERIFY(desk.page(4).choose(
+            backupLabel(desk.studio.mac, desk.app->writer.backups(prefs).first().path)));
+        desk.studio.runUntil([&] { return desk.studio.get(prefs) == before; });
+    }
+
+    void loadsTheChosenProfileAfterTrashing()
+    {
+        Desk desk;
+        QVERIFY(desk.page(4).choose("Trash Preferences…"));
+        const auto sheet = [&] { return trashSheet(*desk.app, desk.state); };
+        QVERIFY(SettingsPage{[&] { return Group{.parts = sheet().content}; }}.choose("Emil"));
+        sheet().buttons.last().run();
+        desk.studio.runUntil([&] { return desk.studio.proTools.isRunning(); });
+        QCOMPARE(loadLabel(desk.app->loading.waiting().load.value()), "“Emil”");
     }
 
     void trashesWhatIsTicked()

@@ -1,5 +1,7 @@
 #include "KestovanApp/Model/Updates.h"
-#include "Fixtures/TestStudio.h"
+#include "App/Automation/AutomationDesk.h"
+#include "KestovanApp/App/StatusMenu.h"
+#include "KestovanApp/Features/Main/Banners.h"
 #include "KestovanApp/Features/Updates/UpdateBanner.h"
 
 using namespace std::chrono_literals;
@@ -74,6 +76,16 @@ private Q_SLOTS:
         QCOMPARE(asked(), 1);
         desk.studio.clock.advance(1h + 1min);
         QCOMPARE(asked(), 2);
+    }
+
+    void isOfferedSoonAfterTheStart()
+    {
+        AutomationDesk desk;
+        desk.studio.web.pages[UpdateCheck::url] = {200, feed(1'000'001)};
+        desk.pass(15s);
+        QCOMPARE(std::ranges::count(mainBanners(*desk.app), QString("update"), &Part::key), 1);
+        const QString title = "Kestovan 1.4 is available…";
+        QCOMPARE(std::ranges::count(statusMenu(*desk.app), title, &Action::title), 1);
     }
 
     void opensPages()

@@ -1,6 +1,7 @@
 #include "KestovanLoader/LoaderModel.h"
 #include "Fixtures/TestStudio.h"
 #include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/MacSettings.h"
 #include "Mac/Plist.h"
 #include "Studio/FurnishedStudio.h"
 #include "Studio/Samples/DriveSample.h"
@@ -101,6 +102,21 @@ private Q_SLOTS:
             again.state().message->body.startsWith("Pro Tools' preferences (before “Ben”) and"));
         QCOMPARE(studio.prefs(), before);
         QVERIFY(!again.screen().value().banner);
+    }
+
+    void loadsOnlyProToolsAndOpensIt()
+    {
+        Guests studio;
+        const QByteArray before = studio.prefs();
+        const auto settings = MacSettings(studio.mac).read();
+        Loader model(studio);
+        select(model, "Chloe - Mixing");
+        model.screen().value().buttons.first().run();
+        studio.runUntil([&] { return model.screen().value().alert.has_value(); });
+        QVERIFY(studio.prefs() != before);
+        QCOMPARE(MacSettings(studio.mac).read(), settings);
+        model.screen().value().alert->buttons.first().run();
+        studio.runUntil([&] { return studio.proTools.isRunning(); });
     }
 
     void tellsWhatHappened_data()

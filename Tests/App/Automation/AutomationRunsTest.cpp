@@ -1,5 +1,6 @@
 #include "App/Automation/AutomationDesk.h"
 #include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/MacSettings.h"
 
 #include <quazip/quazip.h>
 
@@ -31,6 +32,35 @@ private Q_SLOTS:
         const QString silent = desk.run("load?profile=Emil");
         QVERIFY2(silent.startsWith("FAILED “Emil”: Pro Tools' Options menu couldn't be read: "),
                  qPrintable(silent));
+    }
+
+    void loadsMacSettingsFromAFileThatIsntListed()
+    {
+        Desk desk;
+        const QString file = "/Users/anna/Desktop/Gina.kestovan", key = "mac.naturalScrolling";
+        const MacSettings settings(desk.studio.mac);
+        const QString other = settings.read()[key] == "on" ? "off" : "on";
+        Profile gina = desk.onDisk("Emil");
+        gina.name = "Gina";
+        gina.live->insert(key, other);
+        desk.studio.put(file, encode(gina));
+        desk.open("Glass Harbour");
+        QCOMPARE(desk.run("load?only=mac&path=" + file), "“Gina”: 1 live setting loaded");
+        QCOMPARE(settings.read()[key], other);
+    }
+
+    void tellsScriptsWhereProfilesLie()
+    {
+        Desk desk;
+        const auto info = [&] {
+            const QString file = ScriptReplies(desk.studio.mac).folder() + "/kestovan.json";
+            return parseJson(desk.studio.get(file)).toObject();
+        };
+        QCOMPARE(info()["urlScheme"], "kestovan");
+        QCOMPARE(info()["defaultProfileFolder"], "/Users/anna/Documents/Kestovan/Profiles");
+        desk.app->library.addLocation("/Volumes/TRAVEL/Profiles", false);
+        desk.pass(5s);
+        QCOMPARE(info()["profileFolders"], QJsonArray({"/Volumes/TRAVEL/Profiles"}));
     }
 
     void savesWhatIsOpenNow()
@@ -144,14 +174,18 @@ private Q_SLOTS:
         desk.studio.dialogs.openAnswers = {{"/Users/anna/Desktop/Old Prefs"}};
         desk.studio.await(desk.app->prefs.choosePrefsFile());
         QVERIFY(desk.app->diagnostics.logSummary().contains("structure check: not possible"));
-        desk.studio.await(desk.app->diagnostics.writeLogs(zip));
+        const QString reports = desk.studio.places.library() + "/Logs/DiagnosticReports/";
+        desk.studio.put(reports + "Pro Tools-1.ips", "a crash");
+        desk.studio.put(reports + "Taxes-1.ips", "another program's");
+        desk.studio.dialogs.saveAnswers = {zip};
+        desk.studio.await(desk.app->diagnostics.exportLogs());
         QuaZip packed(desk.studio.files.real(zip));
         QVERIFY(packed.open(QuaZip::mdUnzip));
         const QStringList names = packed.getFileNameList();
         for (const char *name :
              {"Summary.txt", "Pro Tools Prefs Folder/Pro Tools Prefs",
               "Pro Tools Prefs Folder/Old Prefs", "Profiles/Profiles/Anna.kestovan",
-              "Profiles/Profiles/2 Anna.kestovan"})
+              "Profiles/Profiles/2 Anna.kestovan", "Crash Reports/Pro Tools-1.ips"})
             QVERIFY2(names.contains("For You/" + QString(name)), name);
         QVERIFY(names.filter("Taxes").isEmpty());
         QCOMPARE(desk.studio.files.list(desk.studio.places.temporary()).size(), 0);

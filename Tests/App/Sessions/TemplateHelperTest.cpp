@@ -140,6 +140,21 @@ private Q_SLOTS:
         QCOMPARE(after.houseFormat(), applied.isEmpty() ? before.houseFormat() : applied);
     }
 
+    void cleansUpToTheHouseFormat()
+    {
+        Helper helper;
+        helper.state.saveHouseFormat();
+        helper.studio.put(otherMix,
+                          session({.destination = 2, .folder = {"Users"}, .subfolder = "Stems"}));
+        helper.state.dropped({otherMix});
+        helper.studio.runUntil([&] { return helper.state.now().file == otherMix; });
+        helper.state.cleanUp();
+        QCOMPARE(helper.state.pendingEdit(), (BounceEdit{.destination = Destination::SessionFolder,
+                                                         .subfolder = "Bounced Files",
+                                                         .clearSavedFolder = true,
+                                                         .sampleRate = 44100}));
+    }
+
     void savesAndRevertsToTheBeginning()
     {
         Helper helper;
