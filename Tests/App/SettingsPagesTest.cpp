@@ -2,8 +2,12 @@
 #include "KestovanApp/Model/Base/Questions.h"
 #include "KestovanApp/Model/Profiles/BackupLabel.h"
 #include "KestovanApp/Settings/SettingsWindow.h"
+#include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 #include "Studio/FurnishedStudio.h"
+
+#include <QLabel>
+#include <QTabBar>
 
 // A page, and what a person can do there.
 struct SettingsPage {
@@ -177,6 +181,19 @@ private Q_SLOTS:
         QVERIFY(desk.page(0).choose(title));
         QVERIFY(desk.page(0).stands().contains(title + ": on"));
         QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't change Open at Login");
+    }
+
+    void asksTheSystemEachTimeGeneralIsShown()
+    {
+        Desk desk;
+        desk.studio.notifications.granted = Notifications::Permission::Denied;
+        SettingsWindow window(*desk.app);
+        present(window);
+        QTRY_VERIFY(titled<QLabel>(&window, "Notifications - not allowed"));
+        desk.studio.notifications.granted = Notifications::Permission::Granted;
+        for (const int tab : {1, 0})
+            window.findChild<QTabBar *>()->setCurrentIndex(tab);
+        QTRY_VERIFY(titled<QLabel>(&window, "Notifications"));
     }
 
     void listsFoldersAsDrivesComeAndGo()

@@ -28,6 +28,7 @@ Group SettingsWindow::describe()
     const int tab = m_state.value().tab;
     const auto choose = [this](int chosen) {
         change(m_state, [chosen](SettingsView &now) { now.tab = chosen; });
+        if (chosen == 0) m_model.messages.start(m_scope, lookAtPermissions(), "Settings");
     };
     Group page = [&] {
         switch (tab) {
