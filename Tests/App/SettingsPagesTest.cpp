@@ -203,7 +203,7 @@ private Q_SLOTS:
             QStringList lines;
             SettingsPage::visit(profileSettings(*desk.app), [&](const Part &part) {
                 const auto *line = std::get_if<Line>(&part.what);
-                if (line && !line->text.isEmpty()) lines << line->text;
+                if (line && !line->text.isEmpty()) lines << line->text << line->help;
             });
             return lines;
         };
@@ -216,6 +216,7 @@ private Q_SLOTS:
         desk.app->drives.useTemporarily("/Volumes/TRAVEL/Profiles", {});
         settle();
         QVERIFY(lines().contains("Connected now - not remembered"));
+        QVERIFY(lines().contains("/Volumes/TRAVEL/Profiles"));
         QVERIFY(desk.page(1).choose("Remember"));
         settle();
         QVERIFY(!lines().contains("Connected now - not remembered"));

@@ -67,7 +67,8 @@ Part place(AppModel &model, const ProfileLocation &location)
     const Part made =
         item(isRig ? "This Rig - " + shortPath(shown, home) : location.displayName(),
              noteOf(location, home), controls,
-             {symbolOf(location), location.reachable ? Tone::Secondary : Tone::Attention});
+             {symbolOf(location), location.reachable ? Tone::Secondary : Tone::Attention},
+             location.folder);
     return Part(std::get<Group>(made.what), location.folder);
 }
 

@@ -23,7 +23,7 @@ Part SettingsPieces::explained(const QString &key, const QList<Part> &parts)
 }
 
 Part SettingsPieces::item(const QString &title, const QString &note, const QList<Part> &controls,
-                          const Cell::Mark &mark)
+                          const Cell::Mark &mark, const QString &help)
 {
     QList<Part> parts;
     if (!mark.symbol.isEmpty())
@@ -33,7 +33,8 @@ Part SettingsPieces::item(const QString &title, const QString &note, const QList
                       .symbolSize = 16,
                       .width = 20,
                       .help = mark.help};
-    parts << Part(Group{.parts = {Line{title}, caption(note)}, .spacing = 2}, "words");
+    const Line name{.text = title, .help = help};
+    parts << Part(Group{.parts = {name, caption(note)}, .spacing = 2}, "words");
     return Part(row(parts + controls, Theme::gap), title);
 }
 

@@ -12,7 +12,7 @@ Part section(const QString &title, const QList<Part> &rows, const QString &note 
 Part explained(const QString &key, const QList<Part> &parts);
 // What something is, with its buttons at the trailing edge.
 Part item(const QString &title, const QString &note, const QList<Part> &controls,
-          const Cell::Mark &mark = {});
+          const Cell::Mark &mark = {}, const QString &help = {});
 Action toggle(const QString &title, bool on, std::function<void(bool)> set, bool enabled = true);
 
 } // namespace SettingsPieces
