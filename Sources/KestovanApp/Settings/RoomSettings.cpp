@@ -37,7 +37,8 @@ Group roomSettings(AppModel &model)
                           "value alone; tick it by hand to load it. The Room Default always loads "
                           "all of its own.",
                   .tone = Tone::Secondary,
-                  .size = Theme::Text::Callout},
+                  .size = Theme::Text::Callout,
+                  .strong = {"Load", "Store Only"}},
              row({Space{}, Action{.title = "Back to Suggested",
                                   .run = [&model] { model.settings.recallDefaults.set({}); },
                                   .enabled = !model.settings.recallDefaults.value().isEmpty()}})},
