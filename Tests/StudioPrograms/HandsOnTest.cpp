@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTextBrowser>
 
 using Call = StudioFiles::Call;
 using Kind = FileError::Kind;
@@ -161,6 +162,23 @@ private Q_SLOTS:
                 return;
             }
         QFAIL("no status");
+    }
+
+    void helpOpensWhereItWasAskedFor()
+    {
+        ProgramDesk desk;
+        desk.start();
+        desk.choose(helpMenu(desk.model()), "SoundFlow…");
+        desk.press(desk.window(Window::Scripts), "Help with SoundFlow");
+        auto &help = dynamic_cast<QTextBrowser &>(desk.window(Window::Help));
+        const auto shows = [&](const QString &heading) {
+            const QTextCursor at = help.document()->find(heading);
+            return help.isVisible() && !at.isNull() &&
+                   help.viewport()->rect().contains(help.cursorRect(at));
+        };
+        QVERIFY(shows("SoundFlow and other automation"));
+        desk.choose(helpMenu(desk.model()), "Quick Start");
+        QVERIFY(shows("Make your profile"));
     }
 
     void questionsQueue()

@@ -1,6 +1,8 @@
 #include "App/DayDesk.h"
 #include "KestovanApp/App/StatusMenu.h"
+#include "KestovanApp/Features/Main/NewProfileSheet.h"
 #include "Studio/Samples/EuControlSample.h"
+#include "Studio/Samples/MainAppSample.h"
 
 // What follows when sessions are opened, Pro Tools comes and goes, and somebody logs in.
 class FollowingTest : public QObject {
@@ -37,9 +39,48 @@ class FollowingTest : public QObject {
                 if (!action.title.isEmpty()) titles << action.title;
             return titles;
         }
+        void choose(const QString &title)
+        {
+            for (const Action &action : statusMenu(*model))
+                if (action.title == title) action.run();
+            pass(60s);
+        }
     };
 
 private Q_SLOTS:
+    void theStartTakesUpWhatIsThere()
+    {
+        DayDesk desk;
+        auto &studio = desk.studio;
+        installMainApp(studio);
+        desk.put(desk.rig, desk.named("Anna"), "json");
+        studio.defaults.set("currentProfileName", "Gone");
+        studio.proTools.install("2031.6.0");
+        studio.proTools.start();
+        desk.pass(30s);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Open at Login"}; };
+        desk.startProgram();
+        desk.pass(15s);
+        QVERIFY(studio.files.exists(desk.file("Anna")));
+        QVERIFY(!desk.model->signedIn.now().current);
+        QVERIFY(desk.model->rigs.thisRig());
+        QCOMPARE(studio.web.requests.size(), 1);
+        QCOMPARE(desk.takeAsked(), (QStringList{"Open Kestovan when you log in?",
+                                                "Pro Tools 2031.6.0 hasn't been checked yet"}));
+        QVERIFY(std::exchange(studio.loginItem.on, false));
+        desk.startProgram();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    void comingForwardReadsThePreferencesAgain()
+    {
+        Desk desk;
+        desk.putPrefs({0, 1});
+        desk.studio.application.comeForward();
+        desk.pass(1s);
+        QCOMPARE(desk.model->prefs.compare()->toLoad(desk.profile("Anna")), 0);
+    }
+
     // Another Mac saves them while the question stands.
     void liveSettingsAreLoadedAsTheyAreByThen_data()
     {
@@ -401,9 +442,7 @@ private Q_SLOTS:
                                 "Profile: Anna"};
         QCOMPARE(desk.menu().mid(0, 7), asked);
         QCOMPARE(menuBarState(*desk.model), MenuBarState::Attention);
-        for (const Action &action : statusMenu(*desk.model))
-            if (action.title == "Switch to Ben") action.run();
-        desk.pass(60s); // the question goes, and Pro Tools restarts with his preferences
+        desk.choose("Switch to Ben"); // the question goes, Pro Tools restarts with his preferences
         QCOMPARE(desk.menu().mid(0, 2),
                  (QStringList{"🔑 “Ben's Song” - marker “Ben”", "Profile: Ben"}));
         desk.quit();
@@ -424,6 +463,29 @@ private Q_SLOTS:
             if (action.title == "Arrange Finder Windows") action.run();
         desk.pass(20s);
         QCOMPARE(desk.takeAsked(), QStringList{"Couldn't arrange Finder windows"});
+    }
+
+    void theMenuSettlesPreferencesThatDiffer()
+    {
+        Desk desk;
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.choose("Load When Pro Tools Quits");
+        QCOMPARE(menuBarState(*desk.model), MenuBarState::Waiting);
+        desk.choose("Cancel");
+        desk.choose("Restart Pro Tools & Load");
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+
+        desk.person.replies = [](const Question &) { return Person::Reply{"", std::nullopt}; };
+        desk.flip(2);
+        desk.quit();
+        desk.choose("Update “Anna” with Pro Tools' Preferences");
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.flip(3);
+        desk.quit();
+        desk.choose("Revert to “Anna”");
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1, 2}));
     }
 
     void nobodyIsAskedAboutAProfileThatTheyTrashed()
@@ -649,7 +711,11 @@ private Q_SLOTS:
         desk.pass(60s);
         desk.studio.await(desk.model->sessions.capture("Yves", false));
         QVERIFY(desk.model->signedIn.isUnlocked(desk.model->library.storedProfile("Yves")->ref()));
-        desk.studio.await(desk.model->sessions.capture("Zoe", true));
+        NewProfileForm form(*desk.model);
+        desk.pass(1s); // the session has no marker: it offers one
+        form.setName(" Zoe ");
+        form.create();
+        desk.pass(30s);
         QCOMPARE(desk.menu().first(), "🔑 “Jingle” - marker “Zoe”");
         desk.flip(2);
         desk.studio.await(desk.studio.proTools.saveSession());

@@ -188,6 +188,11 @@ private Q_SLOTS:
         open(ben);
         QCOMPARE(desk.library.selectedFile(), ben);
         QCOMPARE(desk.studio.dialogs.asked.size(), 2);
+
+        const QString chloe = desk.put("/Users/anna/Desktop", desk.named("Chloe"));
+        desk.studio.dialogs.answers = {{1}}; // from where it is
+        open(chloe);
+        QCOMPARE(desk.library.selectedFile(), chloe);
     }
 
     void importsSeveralAndSaysWhatItLeft()
@@ -213,7 +218,8 @@ private Q_SLOTS:
         const QString anna = desk.put(desk.rig, desk.named("Anna"));
         desk.refresh();
         desk.studio.workspace.mount("TRAVEL");
-        desk.studio.await(desk.drives.copy(desk.stored("Anna"), desk.onDrive));
+        desk.studio.dialogs.openAnswers = {{desk.onDrive}};
+        desk.studio.await(desk.drives.copyToOtherFolder(desk.stored("Anna")));
         desk.finish();
         QCOMPARE(desk.studio.get(desk.onDrive + "/Anna.kestovan"), desk.studio.get(anna));
         QCOMPARE(desk.loaderProgram(), "new");

@@ -229,6 +229,8 @@ private Q_SLOTS:
         model.signedIn.become("Ben");
         QVERIFY(!locked());
         QCOMPARE(load(true), "“Ben” can be changed - unlocked with “Song”");
+        model.signedIn.lockKeySession();
+        QVERIFY(locked());
     }
 };
 
