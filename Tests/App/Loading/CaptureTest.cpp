@@ -114,12 +114,12 @@ private Q_SLOTS:
         desk.refresh();
         desk.model.signedIn.become("Anna");
         Capture &capture = desk.model.capture;
-        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion())); // locked: only told
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({}))); // locked: only told
         QVERIFY(desk.asked().isEmpty());
         desk.model.signedIn.setKey("Anna");
         desk.answer(1);
-        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion()));
-        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion()));
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));
         QCOMPARE(desk.asked(), QStringList{"Pro Tools is now 2024.10.2. Update “Anna”?"});
     }
 

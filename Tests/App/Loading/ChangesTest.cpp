@@ -709,7 +709,7 @@ private Q_SLOTS:
     }
 
     // Her load has left the room's value where hers waits for Pro Tools' window, is only stored, or
-    // names a plug-in that isn't installed here.
+    // names a plug-in that isn't installed here. Another that is only stored she changes herself.
     void areKeptWithoutWhatNoLoadReplaced_data()
     {
         QTest::addColumn<QString>("savedWith");
@@ -732,7 +732,8 @@ private Q_SLOTS:
         const QString favorites = "Plug-in Favorites / AudioSuite Favorites";
         Profile hers = desk.profileWith("Anna", {0, 4, 5}, {});
         hers.proToolsVersion = savedWith;
-        hers.recall = {{desk.toggles[4].label, Recall::Stored}};
+        hers.recall = {{desk.toggles[4].label, Recall::Stored},
+                       {desk.toggles[6].label, Recall::Stored}};
         hers.settings[desk.toggles[5].label].layouts = {{desk.toggles[5].spans[0].block, 99}};
         hers.settings[favorites].spans = {
             Setting::favoritesHex({*PluginEntry::audioSuite("RareRareAS01")})};
@@ -744,9 +745,10 @@ private Q_SLOTS:
         QVERIFY(desk.model->prefs.now()->current.settings[favorites].spans !=
                 hers.settings[favorites].spans);
         desk.flip(3);
+        desk.flip(6);
         desk.quit();
         if (button.isEmpty()) desk.studio.await(desk.model->current.answer(PrefsAnswer::Update));
-        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 4, 5}));
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 4, 5, 6}));
         QCOMPARE(desk.profile("Anna").settings[favorites].spans, hers.settings[favorites].spans);
     }
 

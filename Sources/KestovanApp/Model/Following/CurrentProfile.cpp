@@ -350,8 +350,8 @@ QCoro::Task<> CurrentProfile::updateWatched()
         co_return;
     }
     clearWatchedProfile();
-    if (const Saved saved =
-            co_await m_capture.savePrefs(*profile, m_capture.heldFor(profile->profile)))
+    const auto held = m_capture.heldFor(profile->profile, m_changes.started());
+    if (const Saved saved = co_await m_capture.savePrefs(*profile, held))
         settled.notify(saved.profile.ref(), PrefsAnswer::Update);
 }
 

@@ -92,7 +92,7 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched,
 QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit, bool loadWaits)
 {
     const auto current = m_signedIn.now().current;
-    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion()) {
+    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion(m_changes.started())) {
         for (Offer &offer : offers) // it has taken no live settings
             if (current && sameIgnoringCase(*current, offer.changed.profile.profile.name))
                 offer = {offer.changed.only(false, true)};

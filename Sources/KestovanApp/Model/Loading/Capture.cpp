@@ -40,12 +40,12 @@ std::optional<Held> Capture::held() const
                 noEuControl};
 }
 
-std::optional<Held> Capture::heldFor(const Profile &own, const PrefsSnapshot *started) const
+std::optional<Held> Capture::heldFor(const Profile &own, const PrefsSnapshot &started) const
 {
     auto held = this->held();
     if (!held) return {};
     for (const QString &label : m_prefs.compare()->leftByLoad(own)) {
-        if (started && started->file && !held->prefs->holdsSame(*started, label)) continue;
+        if (started.file && !held->prefs->holdsSame(started, label)) continue;
         held->profile.settings.remove(label);
         if (own.files.contains(label)) held->profile.files[label] = own.files[label];
     }
@@ -196,7 +196,7 @@ Question Capture::updateForVersion(const StoredProfile &profile, const QString &
             {"Update Profile", "Not Now"}};
 }
 
-QCoro::Task<bool> Capture::offerUpdateForNewVersion()
+QCoro::Task<bool> Capture::offerUpdateForNewVersion(PrefsSnapshot started)
 {
     const auto version = ProTools::installedVersion(m_common.mac);
     const auto name = m_signedIn.now().current;
@@ -218,7 +218,7 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion()
         co_return false;
     }
     // Others' may be there by the time that somebody answers.
-    const auto held = heldFor(profile->profile);
+    const auto held = heldFor(profile->profile, started);
     if (!held) co_return false;
     // What differs after another's load is theirs, not the new version's doing.
     const QString loaded = m_common.settings.lastLoadedProfile.value().value_or(*name);

@@ -27,7 +27,7 @@ public:
     // Nothing: there are no preferences.
     std::optional<Held> held() const;
     // Where a load leaves others' values, the profile's own stay, unless changed since `started`.
-    std::optional<Held> heldFor(const Profile &own, const PrefsSnapshot *started = nullptr) const;
+    std::optional<Held> heldFor(const Profile &own, const PrefsSnapshot &started) const;
     QCoro::Task<std::optional<Profile>> fresh(QString name,
                                               std::optional<QMap<QString, QString>> savedLive = {});
     QCoro::Task<Saved> create(QString name, std::optional<FinderLayout> finder = {});
@@ -42,7 +42,7 @@ public:
     void forgetAtQuit() { m_atQuit = std::nullopt; }
     QCoro::Task<> updateAtQuit();
     // True: the current profile was updated, so nothing it holds differs.
-    QCoro::Task<bool> offerUpdateForNewVersion();
+    QCoro::Task<bool> offerUpdateForNewVersion(PrefsSnapshot started);
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
     Event<StoredProfile> updated; // to Changes: by hand, from what Pro Tools holds now

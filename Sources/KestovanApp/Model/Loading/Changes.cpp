@@ -260,7 +260,7 @@ QStringList Changes::open(const StoredProfile &profile) const
 Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
 {
     Unkept found{.profile = profile};
-    const auto held = m_capture.heldFor(profile.profile, m_started.get());
+    const auto held = m_capture.heldFor(profile.profile, *m_started);
     if (!held) return found;
     found.held = *held;
     const PrefsSnapshot &now = *held->prefs;

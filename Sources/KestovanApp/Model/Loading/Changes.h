@@ -51,6 +51,7 @@ public:
     void nobodyWorks();             // who isn't known: what changes now isn't the next one's
     void gone(const QString &name); // put into the Trash here: there is nothing to keep them in
     QList<StoredProfile> worked() const; // in this run of Pro Tools
+    const PrefsSnapshot &started() const { return *m_started; }
 
     // Labels of preferences that a load would change.
     QStringList open(const StoredProfile &profile) const;
