@@ -488,18 +488,29 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1, 2}));
     }
 
-    void nobodyIsAskedAboutAProfileThatTheyTrashed()
+    void aTrashedProfileIsAskedAboutOnlyOnceItIsBack_data()
     {
+        QTest::addColumn<bool>("isPutBack");
+        QTest::newRow("gone") << false;
+        QTest::newRow("put back") << true;
+    }
+    void aTrashedProfileIsAskedAboutOnlyOnceItIsBack()
+    {
+        QFETCH(bool, isPutBack);
         Desk desk;
+        const Profile hers = desk.profile("Anna");
         desk.putPrefs({0, 1});
         desk.studio.proTools.start(desk.annasSong);
         desk.pass(60s);
         desk.studio.await(
             desk.model->current.deleteProfile(*desk.model->library.storedProfile("Anna")));
         QCOMPARE(desk.current(), "Room Default");
+        if (isPutBack) desk.put(desk.rig, hers);
+        desk.model->refreshFromDisk();
         desk.flip(2);
         desk.quit();
-        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.takeAsked().join(u'\n'),
+                 isPutBack ? "Pro Tools quit with 1 changed preference" : "");
     }
 
     void theChoiceAfterAQuitEndsWithWhatDiffers()

@@ -193,7 +193,7 @@ void Changes::nobodyWorks()
 void Changes::gone(const QString &name)
 {
     for (Person &person : m_account.people)
-        if (person.name() == nameKey(name)) person.works = false;
+        if (person.name() == nameKey(name)) person.trashed |= std::exchange(person.works, false);
     store();
 }
 
@@ -201,7 +201,9 @@ QList<StoredProfile> Changes::worked() const
 {
     QList<StoredProfile> profiles;
     for (const Person &person : m_account.people)
-        if (person.works) profiles << latest(person.profile);
+        if (person.works ||
+            (person.trashed && m_library.storedProfile(person.profile.profile.name)))
+            profiles << latest(person.profile);
     return profiles;
 }
 

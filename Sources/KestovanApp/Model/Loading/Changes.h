@@ -73,6 +73,7 @@ private:
     struct Person {
         StoredProfile profile; // without a file: never seen in this run
         bool works = false;
+        bool trashed = false; // it, while they worked: it may be put back
         Values given;
         Values changed; // and given to the next one since
         QString name() const { return nameKey(profile.profile.name); }
@@ -82,6 +83,7 @@ private:
         {
             m("profile", &Person::profile);
             m("works", &Person::works);
+            m("trashed", &Person::trashed);
             m("given", &Person::given);
             m("changed", &Person::changed);
         }
