@@ -708,6 +708,29 @@ private Q_SLOTS:
         QVERIFY(now.settings == hers.settings); // none of those that his song brought along
     }
 
+    // Pro Tools restarts for Ben. No load of hers would change these two, so they count nowhere.
+    void areKeptWithHerFirstShortcutsAndWhatIsOnlyStored()
+    {
+        Desk desk;
+        const QString label = "Keyboard Shortcuts / Custom Shortcuts";
+        Profile hers = desk.profile("Anna");
+        hers.recall = {{desk.toggles[4].label, Recall::Stored}};
+        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons.first()};
+        };
+        desk.studio.put(parentFolder(ProTools::defaultPrefs(desk.studio.places)) + u'/' +
+                            *desk.maps.settings.setting(label)->file,
+                        "Anna's");
+        desk.flip(3);
+        desk.flip(4);
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(120s);
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3, 4}));
+        QCOMPARE(desk.profile("Anna").files.value(label), "Anna's");
+    }
+
     // Her load has left the room's value where hers waits for Pro Tools' window, is only stored, or
     // names a plug-in that isn't installed here. Another that is only stored she changes herself.
     void areKeptWithoutWhatNoLoadReplaced_data()

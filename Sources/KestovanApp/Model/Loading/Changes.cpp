@@ -287,6 +287,10 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     // Who has left gets only these: EuControl and the session's own values may be the next one's.
     found.isAll = !ofThisRun && found.prefs == differing;
     found.others = !found.ofThisRun.isEmpty() && worked().size() > 1;
+    if (worked().size() == 1)
+        for (const Setting &setting : m_prefs.compare()->map().settings)
+            if (!isSessions(setting) && isOfThisRun(now, setting.label))
+                found.along << setting.label;
 
     if (!ofThisRun && held->noEuControl.isEmpty())
         found.eucon = m_surfaces.changes(profile.profile);
@@ -372,10 +376,12 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
         only.insert(EuControl::itemName(change.part));
     const auto change = [&](Profile &profile) {
         // What an earlier answer or another Mac has saved since then stays.
-        const bool isAll = changed.isAll && profile == changed.profile.profile;
+        const bool isAsItWas = profile == changed.profile.profile;
+        const QSet<QString> labels = isAsItWas ? only + changed.along : only;
         if (prefs)
             profile = ProfileBuilder::updating(profile, changed.held.profile,
-                                               isAll ? std::nullopt : std::optional(only),
+                                               changed.isAll && isAsItWas ? std::nullopt
+                                                                          : std::optional(labels),
                                                changed.held.prefs->unreadableFiles);
         if (!live || changed.live.isEmpty()) return;
         if (!profile.live) profile.live.emplace();

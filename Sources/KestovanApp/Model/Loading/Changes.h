@@ -12,6 +12,7 @@ struct Unkept {
     Held held;               // all that there was
     QStringList prefs;       // labels
     QSet<QString> ofThisRun; // of these: others when Pro Tools started
+    QSet<QString> along;     // by them alone in this run: also only stored, or new to the profile
     bool others = false;     // worked, too: Pro Tools doesn't tell whose preferences these are
     QList<EuControl::Change> eucon;
     QMap<QString, QString> live; // by id
