@@ -174,12 +174,18 @@ private Q_SLOTS:
     // Another Mac has just saved it; nothing tells when it is free again.
     void keepNoProfileAwayForEver()
     {
+        std::atomic<int> looks = 0; // into another folder, which may lie on a drive that sleeps
         Desk desk;
         desk.hold("Anna.kestovan");
         desk.studio.put(desk.file("Anna"), encode(desk.profileWith("Anna", {0, 4}, {})));
+        desk.studio.files.onCall =
+            [&, room = desk.model->library.roomFolder()](StudioFiles::Call, const QString &path) {
+                looks += path == room;
+            };
         desk.model->refreshFromDisk();
-        desk.pass(20s);
+        desk.pass(300s);
         QVERIFY(!desk.model->library.storedProfile("Anna"));
+        QVERIFY(looks < 20);
         desk.studio.files.forgetFaults();
         desk.pass(20s);
         QVERIFY(desk.model->library.storedProfile("Anna"));

@@ -248,7 +248,11 @@ void Library::read(const QString &path)
             Folder &folder = m_folders[path];
             const Subscription done = std::move(folder.reading);
             const bool again = folder.again, news = folder.read != *now;
-            if (now->isHeld) folder.later = m_common.mac.clock.after(5s, [this] { refresh(); });
+            if (now->isHeld)
+                folder.later = m_common.mac.clock.after(5s, [this, path] {
+                    for (const ProfileLocation &place : m_places.all())
+                        if (place.folder == path) read(path);
+                });
             if (!again || !folder.read) folder.read = std::move(*now);
             if (again) read(path); // only what has changed since
             if (news) publish();
