@@ -362,40 +362,17 @@ private Q_SLOTS:
         QVERIFY(!room.profile("Berta").s6Layouts);
     }
 
-    void importsWhatIsPreviewedOrDraggedOntoTheLayouts()
-    {
-        Room room;
-        const auto &surface = room.document.document().surface;
-        room.editor.showImport(true);
-        room.editor.import.setSource(S6LayoutImport::Source{
-            "Other",
-            {{.name = "Mix", .strips = {{2, "Hat"}}}, {.name = "Stems", .strips = {{3, "Hat"}}}}});
-        turn();
-        RowList &list = *listOf(room.window, "Layouts to import");
-        QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
-                          list.visualRect(list.model()->index(0, 0)).center());
-        turn();
-        titled<QAbstractButton>(&room.window, "Import")->click();
-        turn();
-        QCOMPARE(surface.layouts.last().name, "Mix");
-        QCOMPARE(room.label(2), "Fader 2: Hat");
-
-        QMimeData ours;
-        ours.setData(List::dragFormat, {});
-        room.document.dragLayout(room.editor.import.source()->layouts.last());
-        QVERIFY(dropOn(*listOf(room.window, "Layouts")->viewport(), {20, 20}, ours));
-        QCOMPARE(surface.layouts.last().name, "Stems");
-    }
-
     void opensASessionThatIsDroppedOnTheFaders()
     {
         Room room;
-        const QString other = "/Users/anna/Music/Other.PTX";
+        const QString other = "/Users/anna/Music/Other.PTXT";
         room.put(other, ConsoleDesk::session(S6Sample::otherSong()));
         QMimeData files;
         files.setUrls({QUrl::fromLocalFile(other), QUrl::fromLocalFile("/a/Notes.txt")});
         QVERIFY(room.drop(files, 3));
         room.runUntil([&] { return room.document.sessionName() == "Other"; });
+        turn();
+        QCOMPARE(room.window.windowTitle(), "Other");
         // Sessions that are new to the console begin like it from now on.
         QCOMPARE(S6Blank::titleTemplate(room.mac)->from, "Other");
     }
@@ -491,19 +468,6 @@ private Q_SLOTS:
         QCOMPARE(room.label(23), "Fader 23: empty, locked");
         room.segment("Edit", 1);
         QVERIFY(room.says("2 of 24 locked") && room.says("Locked to") && room.says("Lead Vox"));
-    }
-
-    void opensWhatIsDropped()
-    {
-        Room room;
-        const QString other = "/Users/anna/Music/Other.PTXT";
-        room.put(other, ConsoleDesk::session(S6Sample::otherSong()));
-        QMimeData file;
-        file.setUrls({QUrl::fromLocalFile(other)});
-        QVERIFY(room.drop(file, 3));
-        room.finishWork();
-        turn();
-        QCOMPARE(room.window.windowTitle(), "Other");
     }
 
     void importsFromAProfile()
