@@ -499,6 +499,23 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
     }
 
+    void savedElsewhereStayAfterAnUpdateOfTickedOnes()
+    {
+        Desk desk;
+        desk.putProfile("Anna", {0, 5}, {});
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons[1]};
+        };
+        desk.studio.await(desk.model->capture.updateProfile(
+            *desk.model->library.storedProfile("Anna"), {desk.toggles[2].label}));
+        QVERIFY(desk.takeNotes().contains("Updated “Anna”"));
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
     // Her preferences couldn't be loaded, so she goes on with the others'.
     void areOfferedToWhomNothingWasLoaded()
     {

@@ -177,7 +177,13 @@ void Changes::updated(const StoredProfile &profile)
     const auto person =
         std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
     if (person == m_account.people.end()) return;
-    person->profile = profile;
+    const Profile then = std::exchange(person->profile, profile).profile;
+    // What wasn't ticked may have been saved from elsewhere since they came.
+    Profile &known = person->profile.profile;
+    for (const QString &label : m_prefs.compare()->changedByLoad(profile.profile)) {
+        if (then.settings.contains(label)) known.settings[label] = then.settings[label];
+        if (then.files.contains(label)) known.files[label] = then.files[label];
+    }
     const Values saved = profile.profile.live.value_or(Values()), now = m_live.now().values();
     for (auto [id, given] : person->given.asKeyValueRange())
         if (now.contains(id) && saved.value(id) == now[id]) given = now[id];
