@@ -1,5 +1,6 @@
 #include "App/Profiles/LibraryDesk.h"
 #include "KestovanApp/Model/Profiles/ProfileNames.h"
+#include "KestovanKit/Profiles/ProfileSync.h"
 
 #include <future>
 
@@ -284,6 +285,30 @@ private Q_SLOTS:
                                                     [](Profile &p) { p.proToolsVersion = "2"; })));
         desk.refresh();
         QCOMPARE(desk.stored("Anna").file, file);
+    }
+
+    // The copy has been in the restored state, too.
+    void aRestoredProfileIsNewerThanItsCopies()
+    {
+        LibraryDesk desk;
+        const QString copy = "/Users/anna/Shared/Anna.kestovan";
+        const QString file = desk.put(desk.rig, desk.named("Anna"));
+        desk.refresh();
+        desk.signedIn.made("Anna");
+        for (const QString &version : {"good", "bad"}) {
+            QVERIFY(desk.studio.await(desk.library.edit(
+                desk.stored("Anna"), [&](Profile &p) { p.proToolsVersion = version; })));
+            desk.studio.clock.setNow(desk.studio.clock.now().addSecs(60));
+        }
+        desk.studio.put(copy, desk.studio.get(file));
+        desk.library.addLocation("/Users/anna/Shared", false);
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.library.restoreProfile(*desk.library.at(file),
+                                                      desk.writer.backups(file).first().path));
+        desk.refresh();
+        QCOMPARE(desk.stored("Anna").profile.proToolsVersion, "good");
+        QCOMPARE(ProfileSync::compare(desk.onDisk(file), desk.onDisk(copy)),
+                 ProfileSync::Relation::StoredNewer);
     }
 
     void selectionFollowsWhatIsListed()

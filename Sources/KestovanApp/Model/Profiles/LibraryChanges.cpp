@@ -342,6 +342,8 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
         // Somebody else may have that name by now.
         if (!sameIgnoringCase(earlier.name, profile.profile.name) && taken(earlier.name))
             earlier.name = profile.profile.name;
+        // A state that no copy elsewhere has been in: else those would pass for later ones.
+        earlier.updated = wholeSeconds(mac.clock.now());
         const auto work = [profile, earlier, mac = AnyThread(mac),
                            writer = m_common.writer]() mutable {
             if (!mac.files.exists(profile.file)) throw Failure(isGone(profile.file));
