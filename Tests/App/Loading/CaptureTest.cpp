@@ -78,6 +78,29 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.notifications.posted.value(0).title, "Added favorites and shortcuts");
     }
 
+    void whatIsPutBackAfterAnUpdateStaysAtTheQuit()
+    {
+        LoadingDesk desk;
+        desk.start();
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(0);
+        desk.studio.await(desk.model.capture.updateProfile(desk.anna(), {}));
+
+        const QString favorites = "Plug-in Favorites / AudioSuite Favorites",
+                      shortcuts = "Keyboard Shortcuts / Custom Shortcuts";
+        const auto putBack = [&](Profile &anna) {
+            anna.settings[favorites].spans = {
+                Setting::favoritesHex({*PluginEntry::audioSuite("RareRareAS01")})};
+            anna.files[shortcuts] = PrefsTexts::hotkeys({{"Bounce Mix", "F9"}});
+        };
+        const Saved hers = desk.studio.await(desk.model.library.edit(desk.anna(), putBack));
+        desk.studio.put(ProTools::prefsFolder(desk.studio.places) + "/PTCustomHotkeys.txt",
+                        PrefsTexts::hotkeys({{"Bounce Mix", "F5"}}).toUtf8());
+        desk.studio.await(desk.model.capture.updateAtQuit());
+        QCOMPARE(desk.anna().profile.settings[favorites], hers.profile.profile.settings[favorites]);
+        QCOMPARE(desk.anna().profile.files, hers.profile.profile.files);
+    }
+
     // Every quit looks at what there is, whether it is saved or not.
     void whatCantBeReadIsToldOnlyWhenItIsMissed()
     {

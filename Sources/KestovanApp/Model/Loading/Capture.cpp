@@ -122,6 +122,7 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> fr
     if (only) later &= *only;
     if (m_common.proTools.now().running && !later.isEmpty()) {
         m_atQuit = AtQuit{saved.profile.ref(), later};
+        m_updatedTo = saved.profile.profile;
         body = "Favorites and shortcuts will be added to " + name + " when Pro Tools quits.";
     }
     m_common.messages.notify("Updated " + name, body);
@@ -153,10 +154,17 @@ QCoro::Task<> Capture::updateAtQuit()
     const auto due = m_atQuit.value();
     if (!due) co_return;
     forgetAtQuit();
+    const auto listed = m_library.at(due->profile.file);
     const StoredProfile profile =
-        m_library.at(due->profile.file)
-            .value_or(StoredProfile{due->profile.file, {.name = due->profile.name}});
-    const Saved saved = co_await update(profile, due->labels, held(), Allowed::OwnChanges);
+        listed.value_or(StoredProfile{due->profile.file, {.name = due->profile.name}});
+    // What was restored, edited or saved elsewhere since the update stays.
+    QSet<QString> labels = due->labels;
+    labels.removeIf([&](const QString &label) {
+        return listed && !(holdSame(listed->profile.settings, m_updatedTo.settings, label) &&
+                           holdSame(listed->profile.files, m_updatedTo.files, label));
+    });
+    if (labels.isEmpty()) co_return;
+    const Saved saved = co_await update(profile, labels, held(), Allowed::OwnChanges);
     if (tellSaved(saved) && saved.how == Saved::Done)
         m_common.messages.notify(
             "Added favorites and shortcuts",

@@ -60,5 +60,6 @@ private:
     LiveSettings &m_live;
     Rigs &m_rigs;
     QProperty<std::optional<AtQuit>> m_atQuit;
+    SavedPreferences m_updatedTo; // by the update that goes on at the quit
     Scope m_scope;
 };
