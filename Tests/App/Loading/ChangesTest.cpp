@@ -792,6 +792,47 @@ private Q_SLOTS:
         QCOMPARE(desk.profile("Anna").settings[favorites].spans, hers.settings[favorites].spans);
     }
 
+    // She stars one more on a Mac that lacks one of hers.
+    void areKeptBesideFavoritesThatArentInstalled_data()
+    {
+        QTest::addColumn<bool>("byHand");
+        QTest::newRow("at the quit") << false;
+        QTest::newRow("Update All") << true;
+    }
+    void areKeptBesideFavoritesThatArentInstalled()
+    {
+        QFETCH(bool, byHand);
+        Desk desk;
+        installPlugins(desk.studio);
+        desk.quit();
+        desk.model->settings.loadRoomAtQuit.set(false);
+        const QString favorites = "Plug-in Favorites / AudioSuite Favorites";
+        const auto installed =
+            PluginCatalog::load(desk.studio.files, PluginInventory::Paths::standard())
+                .audioSuiteVariants();
+        QVERIFY(installed.size() > 1);
+        const QStringList here{*installed[0].entryHex(), *installed[1].entryHex()};
+        const QString missing = *PluginEntry::audioSuite("RareRareAS01");
+        Profile hers = desk.profileWith("Anna", {0}, {});
+        hers.settings[favorites].spans = {Setting::favoritesHex({missing, here[0]})};
+        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.begin();
+        if (byHand) {
+            desk.studio.await(
+                desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+            QCOMPARE(desk.profile("Anna").settings[favorites].spans,
+                     hers.settings[favorites].spans);
+        }
+        desk.studio.proTools.hold(desk.maps.settings.setting(favorites)->spans[0],
+                                  QByteArray::fromHex(Setting::favoritesHex(here).toLatin1()));
+        desk.quit();
+        QCOMPARE(Setting::favoriteEntries(desk.profile("Anna").settings[favorites].spans[0]),
+                 here + QStringList(missing));
+    }
+
     // An option of hers is greyed out today: that isn't her change.
     void thatProToolsDidntTakeArentHers_data()
     {

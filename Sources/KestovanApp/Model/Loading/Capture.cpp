@@ -49,6 +49,7 @@ std::optional<Held> Capture::heldFor(const Profile &own, const PrefsSnapshot &st
         held->profile.settings.remove(label);
         if (own.files.contains(label)) held->profile.files[label] = own.files[label];
     }
+    held->profile = m_prefs.compare()->withMissingFavorites(held->profile, own);
     return held;
 }
 
@@ -96,8 +97,8 @@ QCoro::Task<Saved> Capture::update(StoredProfile into, std::optional<QSet<QStrin
     if (!from) co_return Saved{Saved::Failed, into, m_prefs.now()->error.value_or(QString())};
     if (!only) tellMissing(*from);
     const auto change = [&](Profile &profile) {
-        profile =
-            ProfileBuilder::updating(profile, from->profile, only, from->prefs->unreadableFiles);
+        const Profile fresh = m_prefs.compare()->withMissingFavorites(from->profile, profile);
+        profile = ProfileBuilder::updating(profile, fresh, only, from->prefs->unreadableFiles);
     };
     co_return co_await m_library.edit(into, change, allowed);
 }

@@ -334,6 +334,28 @@ QSet<QString> Comparison::leftByLoad(const Profile &profile) const
     return labels;
 }
 
+Profile Comparison::withMissingFavorites(Profile fresh, const Profile &own) const
+{
+    for (const QString &label : withInstalled(own).second.keys()) {
+        const CapturedSetting saved = own.settings.value(label);
+        const auto plugins = Setting::favorites(saved.spans.value(0));
+        const auto entries = Setting::favoriteEntries(saved.spans.value(0));
+        auto all = Setting::favoriteEntries(fresh.settings.value(label).spans.value(0));
+        if (!plugins || !entries || !all) continue;
+        for (qsizetype i = 0; i < plugins->size(); ++i)
+            if (!m_installed.contains(plugins->at(i).id) && !all->contains(entries->at(i)))
+                *all << entries->at(i);
+        CapturedSetting &now = fresh.settings[label];
+        now.spans[0] = Setting::favoritesHex(*all);
+        now.value.reset();
+        if (Setting::sameFavorites(now.spans[0], saved.spans[0])) {
+            now.spans = saved.spans;
+            now.value = saved.value;
+        }
+    }
+    return fresh;
+}
+
 bool Comparison::isLoaded(const Profile &profile) const
 {
     return prefs().file && changedByLoad(profile).isEmpty();

@@ -74,6 +74,8 @@ public:
     // Not as the profile has them, and counted nowhere: only stored, waiting for Pro Tools' window,
     // or naming plug-ins that aren't installed.
     QSet<QString> leftByLoad(const Profile &profile) const;
+    // Favorites that aren't installed here were never loaded, so nobody has taken them out.
+    Profile withMissingFavorites(Profile fresh, const Profile &own) const;
     bool isLoaded(const Profile &profile) const; // never without a file
     QString titleOf(const QString &label) const;
     // Of the labels that differ, those that a load would change.
