@@ -856,6 +856,19 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked().filter("change"), QStringList());
     }
 
+    void arentEuControlsOnAMacWithoutIt()
+    {
+        Desk desk;
+        desk.quit();
+        Profile hers = desk.profileWith("Anna", {0}, {});
+        hers.eucon = EuControlSettings{.options = {{"Meters/PeakHold", "3 s"}}};
+        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.model->refreshFromDisk();
+        desk.begin();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
     // Its file still holds the menu of whoever worked before.
     void areNobodysAfterACrash()
     {

@@ -298,8 +298,8 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
             if (!isSessions(setting) && isOfThisRun(now, setting.label))
                 found.along << setting.label;
 
-    if (!ofThisRun && held->noEuControl.isEmpty())
-        found.eucon = m_surfaces.changes(profile.profile);
+    // Where EuControl has no settings, or none that can be read, there are none to keep.
+    if (!ofThisRun && held->profile.eucon) found.eucon = m_surfaces.changes(profile.profile);
     for (const Unkept &left : m_left) {
         const Profile &then = left.profile.profile;
         if (left.profile.file != profile.file) continue;
