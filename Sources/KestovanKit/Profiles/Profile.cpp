@@ -37,6 +37,11 @@ Profile Profile::of(SavedPreferences preferences, const QString &name, const QDa
     return profile;
 }
 
+bool Profile::isWrittenAs(const Profile &other) const
+{
+    return *this == other || encode(*this) == encode(other);
+}
+
 QString Profile::computedIntegrity() const
 {
     return hashOf(Captured{settings, files});

@@ -45,6 +45,8 @@ struct Profile : SavedPreferences {
         m("versions", &Profile::versions);
     }
     bool operator==(const Profile &) const = default;
+    // Also when read apart, which gives Finder windows and layouts other ids.
+    bool isWrittenAs(const Profile &other) const;
 
     static Profile of(SavedPreferences preferences, const QString &name, const QDateTime &created);
 

@@ -382,7 +382,7 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
         only.insert(EuControl::itemName(change.part));
     const auto change = [&](Profile &profile) {
         // What an earlier answer or another Mac has saved since then stays.
-        const bool isAsItWas = profile == changed.profile.profile;
+        const bool isAsItWas = profile.isWrittenAs(changed.profile.profile);
         const QSet<QString> labels = isAsItWas ? only + changed.along : only;
         if (prefs)
             profile = ProfileBuilder::updating(profile, changed.held.profile,

@@ -84,7 +84,7 @@ private:
         {
             m("profile", &Person::profile);
             m("works", &Person::works);
-            m("trashed", &Person::trashed);
+            m.orElse("trashed", &Person::trashed, false);
             m("given", &Person::given);
             m("changed", &Person::changed);
         }

@@ -129,11 +129,9 @@ QCoro::Task<Saved> Library::replaceCopy(StoredProfile copy, StoredProfile by)
     const auto work = [copy, by, &files = m_common.mac.files, writer = m_common.writer]() mutable {
         const QByteArray now = files.read(copy.file, ProfileFile::largest),
                          bytes = files.read(by.file, ProfileFile::largest);
-        // By what is written: Finder windows and layouts get other ids each time they are read.
-        const auto holds = [](const QByteArray &file, const Profile &profile) {
-            return encode(decode<Profile>(file)) == encode(profile);
-        };
-        if (!holds(now, copy.profile) || !holds(bytes, by.profile)) return false;
+        if (!decode<Profile>(now).isWrittenAs(copy.profile) ||
+            !decode<Profile>(bytes).isWrittenAs(by.profile))
+            return false;
         writer.replace({copy.file, now, bytes, "before updating from another copy"});
         return true;
     };
