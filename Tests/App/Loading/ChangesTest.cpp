@@ -215,6 +215,29 @@ private Q_SLOTS:
         QVERIFY(!desk.model->messages.pendingQuestion());
     }
 
+    // Of the morning's question only her option is left by the time that she answers.
+    void thatWereTurnedBackDontComeAlong()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.buttons.contains("Not Now")
+                       ? Person::Reply()
+                       : Person::Reply{question.buttons.first(), std::nullopt};
+        };
+        desk.flip(3);
+        desk.flipOption(0);
+        desk.quit();
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.flip(3);
+        desk.quit();
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{0});
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), QSet<int>{0});
+    }
+
     // Ben has come by the time that she answers.
     void arentTakenBackFromAnother()
     {

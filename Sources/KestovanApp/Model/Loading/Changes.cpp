@@ -350,6 +350,7 @@ Unkept Changes::notSince(Unkept earlier, const Unkept &now) const
                now.eucon.end();
     });
     earlier.isAll = false;
+    earlier.along.clear(); // it holds what was taken out here, too
     return earlier;
 }
 
