@@ -1,0 +1,32 @@
+#pragma once
+
+#include "App/DayDesk.h"
+
+// What people change in Pro Tools is theirs to keep: on Anna's day, in the room that she shares
+// with Ben.
+struct ChangesDesk : DayDesk {
+    ChangesDesk()
+    {
+        startProgram(); // the room is remembered as it is
+        putProfile("Anna", {0}, {});
+        putProfile("Ben", {1}, {});
+        model->refreshFromDisk();
+        pass(5s);
+        model->settings.loadRoomAtQuit.set(true);
+        begin();
+    }
+    // Her preferences, and her song.
+    void begin()
+    {
+        studio.await(model->sessions.selectCurrentProfile("Anna"));
+        if (flippedInPrefs() != QSet<int>{0}) studio.await(model->current.applyCurrentProfile());
+        studio.proTools.start(annasSong);
+        pass(60s);
+        takeAsked();
+    }
+    void quit()
+    {
+        studio.proTools.quit();
+        pass(40s);
+    }
+};

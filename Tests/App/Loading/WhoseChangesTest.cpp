@@ -1,0 +1,346 @@
+#include "App/Loading/ChangesDesk.h"
+
+// What others changed, or nobody, isn't taken for a person's own.
+class WhoseChangesTest : public QObject {
+    Q_OBJECT
+
+private Q_SLOTS:
+    // Ben has come by the time that she answers.
+    void arentTakenBackFromAnother()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.buttons.first().startsWith("Revert")
+                       ? Person::Reply{"Revert", std::nullopt}
+                       : Person::Reply{"Switch"};
+        };
+        desk.flip(3);
+        desk.quit();
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.pass(60s);
+        desk.takeNotes();
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{1});
+        QCOMPARE(desk.takeNotes(), QStringList{"“Anna” wasn't loaded"});
+    }
+
+    // Pro Tools restarts for Ben, and holds Anna's until then.
+    void ofAnotherArentTakenForANewVersion()
+    {
+        ChangesDesk desk;
+        Profile his = desk.profile("Ben");
+        his.proToolsVersion = "2023.6.0";
+        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons.first()};
+        };
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(120s);
+        desk.flipOption(1);
+        desk.quit();
+        his = desk.profile("Ben");
+        QCOMPARE(desk.flippedIn(his), QSet<int>{1});
+        QCOMPARE(his.proToolsVersion, "2024.10.2");
+        QCOMPARE(desk.liveFlippedIn(his), QSet<int>{1});
+    }
+
+    // Ben goes on with Anna's today.
+    void thatWerePutAsideArentTakenForANewVersion()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        Profile his = desk.profile("Ben");
+        his.proToolsVersion = "2023.6.0";
+        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.studio.await(desk.model->sessions.selectCurrentProfile({}));
+        desk.studio.proTools.start(desk.bensSong);
+        desk.pass(60s);
+        desk.studio.await(desk.model->current.answer(PrefsAnswer::NotNow));
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Ben")), QSet<int>{1});
+    }
+
+    // They follow her update at the quit, unless Ben came after it and changed his.
+    void ofShortcutsArentAnothers_data()
+    {
+        QTest::addColumn<bool>("benComes");
+        QTest::newRow("alone") << false;
+        QTest::newRow("Ben, whose preferences are the same") << true;
+    }
+    void ofShortcutsArentAnothers()
+    {
+        QFETCH(bool, benComes);
+        ChangesDesk desk;
+        const QString label = "Keyboard Shortcuts / Custom Shortcuts",
+                      file = parentFolder(ProTools::defaultPrefs(desk.studio.places)) + u'/' +
+                             *desk.maps.settings.setting(label)->file;
+        desk.studio.put(file, "Anna's");
+        desk.putProfile("Ben", {0}, {});
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.startsWith("Update")    ? "Update All"
+                                 : question.title.contains("is tagged") ? "Switch"
+                                                                        : ""};
+        };
+        desk.studio.await(
+            desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+        if (benComes) desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(60s);
+        desk.studio.put(file, "Later ones");
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.profile("Anna").files.value(label), benComes ? "Anna's" : "Later ones");
+        QCOMPARE(desk.takeAsked().contains("Favorites and shortcuts changed while several people "
+                                           "worked. Save them to “Anna”?"),
+                 benComes);
+    }
+
+    // An option changed while nobody was known isn't hers, who comes next.
+    void ofSomebodyUnknownArentOffered()
+    {
+        ChangesDesk desk;
+        desk.quit();
+        desk.putPrefs({0});
+        desk.studio.await(desk.model->sessions.selectCurrentProfile(std::nullopt));
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.flipOption(1);
+        desk.studio.proTools.openSession(desk.annasSong);
+        desk.pass(60s);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    void savedElsewhereStayAfterAnUpdateOfTickedOnes()
+    {
+        ChangesDesk desk;
+        desk.putProfile("Anna", {0, 5}, {});
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons[1]};
+        };
+        desk.studio.await(desk.model->capture.updateProfile(
+            *desk.model->library.storedProfile("Anna"), {desk.toggles[2].label}));
+        QVERIFY(desk.takeNotes().contains("Updated “Anna”"));
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // It starts again with an older Options menu, and somebody else.
+    void ofACrashArentAnybodys()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putProfile("Ben", {0}, {1});
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.contains("tagged") ? "Switch" : ""};
+        };
+        desk.studio.proTools.start(desk.bensSong);
+        desk.pass(60s);
+        QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{1});
+        // Until this is answered, nobody is asked about their changes.
+        desk.person.replies = [](const Question &) {
+            return Person::Reply{"Cancel", std::nullopt};
+        };
+        desk.model->run(desk.model->sessions.selectCurrentProfile("Anna"), "Choose");
+        desk.pass(5s);
+        desk.studio.proTools.forceQuit();
+        desk.pass(20s);
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Switch"}; };
+        desk.person.comesBack();
+        desk.pass(60s);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // Nor are there preferences yet.
+    void ofSomebodyNewWithAFreshProTools()
+    {
+        ChangesDesk desk;
+        desk.quit();
+        const QString song = "/Users/anna/Documents/Zoe's.ptx";
+        desk.putSession(song, {"kestovan: Zoe"});
+        desk.studio.files.remove(ProTools::defaultPrefs(desk.studio.places));
+        desk.startProgram();
+        desk.model->settings.autoCreateProfiles.set(true);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile(std::nullopt));
+        desk.studio.proTools.start(song);
+        desk.pass(60s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.model->signedIn.now().key, "Zoe");
+    }
+
+    // Others' preferences were there, and she doesn't want hers today.
+    void thatNobodyMadeAreAskedAboutOnce()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putPrefs({3});
+        for (const bool isFirst : {true, false}) {
+            desk.takeAsked();
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(60s);
+            QCOMPARE(desk.takeAsked(), QStringList{"2 preferences have changed"});
+            QCOMPARE(desk.model->messages.sessionStatus(),
+                     "Anna's Song → Anna: 2 preferences changed");
+            desk.quit();
+            QCOMPARE(desk.takeAsked().size(), isFirst);
+            QCOMPARE(desk.model->messages.sessionStatus(), "2 preferences differ from “Anna”");
+        }
+    }
+
+    // Live settings aren't loaded by themselves here.
+    void thatNobodyMadeAreToldOfLiveSettingsToo()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.model->settings.autoApplyLive.set(false);
+        desk.putProfile("Anna", {0}, {1});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.model->messages.sessionStatus(), "1 live setting differs from “Anna”");
+    }
+
+    // Going back to the profile loads all that differs, not only what was changed now.
+    void areToldWithWhatDifferedBefore()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putPrefs({3});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.studio.await(desk.model->current.answer(PrefsAnswer::NotNow));
+        desk.takeAsked();
+        desk.flip(4);
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList{"Pro Tools quit with 1 changed preference"});
+        QCOMPARE(desk.model->messages.sessionStatus(), "3 preferences differ from “Anna”");
+    }
+
+    // An option of hers is greyed out today: that isn't her change.
+    void thatProToolsDidntTakeArentHers_data()
+    {
+        QTest::addColumn<QString>("next");
+        QTest::newRow("quits") << QString();
+        QTest::newRow("Ben's song") << "/Users/anna/Documents/Ben's Song.ptx";
+    }
+    void thatProToolsDidntTakeArentHers()
+    {
+        QFETCH(QString, next);
+        ChangesDesk desk;
+        desk.quit();
+        desk.putProfile("Anna", {0}, {0, 1});
+        desk.model->refreshFromDisk();
+        desk.studio.proToolsScreen->greyedOut << desk.options[1].path->join(" › ");
+        desk.begin();
+        QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{0});
+        if (!next.isEmpty()) desk.studio.proTools.openSession(next);
+        desk.pass(60s);
+        desk.quit();
+        QCOMPARE(desk.takeAsked().filter("change"), QStringList());
+    }
+
+    void arentEuControlsOnAMacWithoutIt()
+    {
+        ChangesDesk desk;
+        desk.quit();
+        Profile hers = desk.profileWith("Anna", {0}, {});
+        hers.eucon = EuControlSettings{.options = {{"Meters/PeakHold", "3 s"}}};
+        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.model->refreshFromDisk();
+        desk.begin();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // Its file still holds the menu of whoever worked before.
+    void areNobodysAfterACrash()
+    {
+        ChangesDesk desk;
+        desk.flipOption(1);
+        desk.quit();
+        desk.begin();
+        desk.studio.proTools.forceQuit();
+        desk.pass(40s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // Both work without a restart between them. Pro Tools doesn't tell who changed a preference; a
+    // live setting is known to be Anna's.
+    void ofSeveralPeopleHarmNobody()
+    {
+        ChangesDesk desk;
+        desk.quit();
+        desk.putProfile("Ben", {0}, {});
+        desk.model->refreshFromDisk();
+        desk.begin();
+        desk.person.replies = [](const Question &question) { // Return
+            return Person::Reply{question.isRisky ? "" : question.buttons.first()};
+        };
+        desk.flipOption(1);
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(60s);
+        desk.flip(4);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(
+            desk.takeAsked(),
+            (QStringList{"Preferences changed while several people worked. Save them to “Anna”?",
+                         "Pro Tools quit with 1 changed preference"}));
+        for (const char *name : {"Anna", "Ben"}) {
+            QCOMPARE(desk.flippedIn(desk.profile(name)), QSet<int>{0});
+            QCOMPARE(desk.liveFlippedIn(desk.profile(name)), QSet<int>());
+        }
+    }
+
+    // Somebody is chosen while another's song opens: the menu is whose name is shown.
+    void areToldApartWhileASongOpens_data()
+    {
+        QTest::addColumn<int>("seconds");
+        for (const int seconds : {3, 4, 5})
+            QTest::addRow("after %d s", seconds) << seconds;
+    }
+    void areToldApartWhileASongOpens()
+    {
+        QFETCH(int, seconds);
+        ChangesDesk desk;
+        desk.quit();
+        desk.putProfile("Anna", {}, {0});
+        desk.putProfile("Ben", {}, {1});
+        desk.putPrefs({});
+        desk.model->refreshFromDisk();
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.studio.proTools.start();
+        desk.pass(40s);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Switch", 500ms}; };
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(std::chrono::seconds(seconds) + 100ms);
+        desk.model->run(desk.model->sessions.selectCurrentProfile("Anna"), "Choose");
+        desk.pass(60s);
+        const bool isAnna = desk.model->signedIn.now().current == "Anna";
+        QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{isAnna ? 0 : 1});
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+};
+
+QTEST_GUILESS_MAIN(WhoseChangesTest)
+#include "WhoseChangesTest.moc"
