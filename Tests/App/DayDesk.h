@@ -175,12 +175,7 @@ struct DayDesk : ProfileDesk {
         model->start();
         pass(15s);
     }
-    void pass(Clock::Duration time)
-    {
-        bool over = false;
-        const Subscription end = studio.clock.after(time, [&over] { over = true; });
-        studio.runUntil([&over] { return over; });
-    }
+    void pass(Clock::Duration time) { studio.pass(time); }
     // Since the last time.
     QStringList takeAsked() { return std::exchange(person.asked, {}); }
     QStringList takeNotes()

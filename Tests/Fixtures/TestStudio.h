@@ -23,6 +23,12 @@ public:
             clock.advance({});
         } while (background.busy());
     }
+    void pass(Clock::Duration time)
+    {
+        bool over = false;
+        const Subscription end = clock.after(time, [&over] { over = true; });
+        runUntil([&over] { return over; });
+    }
     QByteArray get(const QString &path) const { return files.read(path); }
 };
 

@@ -69,6 +69,20 @@ inline void press(int key, Qt::KeyboardModifiers modifiers = {})
     turn();
 }
 
+// A button, by its name; of several the first. In a menu or popover that is open, if there is one.
+inline bool click(QWidget &window, const QString &name)
+{
+    turn();
+    QWidget *popup = QApplication::activePopupWidget();
+    for (auto *button : (popup ? popup : &window)->findChildren<QAbstractButton *>())
+        if (button->isVisible() && button->isEnabled() && button->accessibleName() == name) {
+            button->click();
+            turn();
+            return true;
+        }
+    return false;
+}
+
 // What is dragged is held over a place, and let go there.
 inline bool dropOn(QWidget &view, QPoint at, const QMimeData &data, bool letGo = true)
 {

@@ -51,9 +51,7 @@ struct ProgramDesk : TestStudio {
     }
     void pass(Clock::Duration time = 1s)
     {
-        bool over = false;
-        const Subscription end = clock.after(time, [&over] { over = true; });
-        runUntil([&over] { return over; });
+        TestStudio::pass(time);
         turn();
     }
 

@@ -22,12 +22,7 @@ struct AutomationDesk {
         pass(15s);
         studio.dialogs.asked.clear();
     }
-    void pass(Clock::Duration time)
-    {
-        bool over = false;
-        const Subscription end = studio.clock.after(time, [&over] { over = true; });
-        studio.runUntil([&over] { return over; });
-    }
+    void pass(Clock::Duration time) { studio.pass(time); }
     void open(const QString &session)
     {
         studio.proTools.start("/Users/anna/Documents/Pro Tools/" + session + u'/' + session +

@@ -37,17 +37,7 @@ struct Room : ConsoleDesk {
                                   list.visualRect(list.model()->index(row, 0)).center());
         turn();
     }
-    // By its words or name; of several the first.
-    void use(const QString &name)
-    {
-        QWidget *popup = QApplication::activePopupWidget(), *in = popup ? popup : &window;
-        for (auto *button : in->findChildren<QAbstractButton *>())
-            if (button->accessibleName() == name && button->isVisibleTo(in)) {
-                button->click();
-                return turn();
-            }
-        QFAIL(qPrintable(name));
-    }
+    void use(const QString &name) { QVERIFY2(::click(window, name), qPrintable(name)); }
     void segment(const QString &bar, int index)
     {
         for (auto *one : window.findChildren<QTabBar *>())

@@ -459,9 +459,7 @@ private Q_SLOTS:
         desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
         desk.pass(5s);
         desk.studio.finder.refusesScripts = Scripts::refused;
-        for (const Action &action : statusMenu(*desk.model))
-            if (action.title == "Arrange Finder Windows") action.run();
-        desk.pass(20s);
+        desk.choose("Arrange Finder Windows");
         QCOMPARE(desk.takeAsked(), QStringList{"Couldn't arrange Finder windows"});
     }
 

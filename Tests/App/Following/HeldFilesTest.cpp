@@ -177,7 +177,7 @@ private Q_SLOTS:
         std::atomic<int> looks = 0; // into another folder, which may lie on a drive that sleeps
         Desk desk;
         desk.hold("Anna.kestovan");
-        desk.studio.put(desk.file("Anna"), encode(desk.profileWith("Anna", {0, 4}, {})));
+        desk.put(desk.rig, desk.profileWith("Anna", {0, 4}, {}));
         desk.studio.files.onCall =
             [&, room = desk.model->library.roomFolder()](StudioFiles::Call, const QString &path) {
                 looks += path == room;

@@ -60,7 +60,7 @@ private Q_SLOTS:
         row("Kestovan starts again, and her profile is large", quits, [](ChangesDesk &desk) {
             Profile hers = desk.profile("Anna");
             hers.knobMaps = {QString(17 << 20, u'x')};
-            desk.studio.put(desk.file("Anna"), encode(hers));
+            desk.put(desk.rig, hers);
             desk.model->refreshFromDisk();
             desk.pass(5s);
             desk.putSession(more, {"kestovan: Anna"});

@@ -140,7 +140,7 @@ private Q_SLOTS:
         ChangesDesk desk;
         Profile hers = desk.profile("Anna");
         hers.proToolsVersion = "2024.10.2";
-        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.put(desk.rig, hers);
         desk.model->refreshFromDisk();
         desk.person.replies = [](const Question &question) {
             return question.title.startsWith("Pro Tools quit")
@@ -205,7 +205,7 @@ private Q_SLOTS:
         Profile his = desk.profileWith("Ben", {0}, {});
         his.eucon = hers.eucon;
         his.eucon->options[his.eucon->options.key("Medium")] = "High";
-        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.put(desk.rig, his);
         desk.model->refreshFromDisk();
         desk.person.replies = [](const Question &question) {
             return Person::Reply{question.buttons.first()};
@@ -227,7 +227,7 @@ private Q_SLOTS:
         const QString label = "Keyboard Shortcuts / Custom Shortcuts";
         Profile hers = desk.profile("Anna");
         hers.recall = {{desk.toggles[4].label, Recall::Stored}};
-        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.put(desk.rig, hers);
         desk.model->refreshFromDisk();
         desk.person.replies = [](const Question &question) {
             return Person::Reply{question.buttons.first()};
@@ -272,7 +272,7 @@ private Q_SLOTS:
         hers.settings[desk.toggles[5].label].layouts = {{desk.toggles[5].spans[0].block, 99}};
         hers.settings[favorites].spans = {
             Setting::favoritesHex({*PluginEntry::audioSuite("RareRareAS01")})};
-        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.put(desk.rig, hers);
         desk.model->refreshFromDisk();
         desk.pass(5s);
         desk.person.replies = [&](const Question &) { return Person::Reply{button}; };
@@ -310,7 +310,7 @@ private Q_SLOTS:
         const QString missing = *PluginEntry::audioSuite("RareRareAS01");
         Profile hers = desk.profileWith("Anna", {0}, {});
         hers.settings[favorites].spans = {Setting::favoritesHex({missing, here[0]})};
-        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.put(desk.rig, hers);
         desk.model->refreshFromDisk();
         desk.pass(5s);
         desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };

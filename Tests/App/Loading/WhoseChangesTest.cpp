@@ -32,7 +32,7 @@ private Q_SLOTS:
         ChangesDesk desk;
         Profile his = desk.profile("Ben");
         his.proToolsVersion = "2023.6.0";
-        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.put(desk.rig, his);
         desk.model->refreshFromDisk();
         desk.person.replies = [](const Question &question) {
             return Person::Reply{question.buttons.first()};
@@ -55,7 +55,7 @@ private Q_SLOTS:
         desk.quit();
         Profile his = desk.profile("Ben");
         his.proToolsVersion = "2023.6.0";
-        desk.studio.put(desk.file("Ben"), encode(his));
+        desk.put(desk.rig, his);
         desk.model->refreshFromDisk();
         desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
         desk.studio.await(desk.model->sessions.selectCurrentProfile({}));
@@ -263,7 +263,7 @@ private Q_SLOTS:
         desk.quit();
         Profile hers = desk.profileWith("Anna", {0}, {});
         hers.eucon = EuControlSettings{.options = {{"Meters/PeakHold", "3 s"}}};
-        desk.studio.put(desk.file("Anna"), encode(hers));
+        desk.put(desk.rig, hers);
         desk.model->refreshFromDisk();
         desk.begin();
         desk.quit();

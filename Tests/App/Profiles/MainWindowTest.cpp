@@ -19,21 +19,6 @@ class MainWindowTest : public QObject {
             return line->isVisible() && line->text().contains(words);
         });
     }
-    static bool click(QWidget &window, const QString &title)
-    {
-        turn();
-        for (auto *button : window.findChildren<QAbstractButton *>())
-            if (button->isVisible() && button->isEnabled() && button->accessibleName() == title) {
-                button->click();
-                return true;
-            }
-        return false;
-    }
-    static void awhile(TestStudio &studio)
-    {
-        const auto end = studio.clock.steady() + 10s;
-        studio.runUntil([&] { return studio.clock.steady() >= end; });
-    }
 
 private Q_SLOTS:
     void theBannersAnswerWhatIsOpen()
@@ -112,7 +97,7 @@ private Q_SLOTS:
         desk.studio.files.remove(desk.prefs);
         desk.model.prefs.reload();
         QVERIFY(click(window, "Open Pro Tools"));
-        awhile(desk.studio);
+        desk.studio.pass(10s);
         QVERIFY(desk.model.proTools.now().running);
     }
 
@@ -132,7 +117,7 @@ private Q_SLOTS:
         desk.model.signedIn.setKey("Anna");
         desk.answer(0);
         QVERIFY(click(window, "Update Profile…"));
-        awhile(desk.studio);
+        desk.studio.pass(10s);
         QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.other);
     }
 
