@@ -7,6 +7,7 @@
 #include "Studio/FurnishedStudio.h"
 
 #include <QLabel>
+#include <QPushButton>
 #include <QTabBar>
 
 // A page, and what a person can do there.
@@ -190,6 +191,9 @@ private Q_SLOTS:
         SettingsWindow window(*desk.app);
         present(window);
         QTRY_VERIFY(titled<QLabel>(&window, "Notifications - not allowed"));
+        titled<QPushButton>(&window, "Open Settings…")->click();
+        QCOMPARE(desk.studio.workspace.openedUrls.value(0),
+                 "x-apple.systempreferences:com.apple.Notifications-Settings.extension");
         desk.studio.notifications.granted = Notifications::Permission::Granted;
         for (const int tab : {1, 0})
             window.findChild<QTabBar *>()->setCurrentIndex(tab);

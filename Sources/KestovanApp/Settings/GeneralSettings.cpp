@@ -96,7 +96,8 @@ Group generalSettings(AppModel &model, SettingsState &state)
         change(state, [&](SettingsView &now) { now.loginOn = model.mac.loginItem.enabled(); });
     };
     const auto notifications = [&model] {
-        model.mac.workspace.openUrl("x-apple.systempreferences:com.apple.preference.notifications");
+        model.mac.workspace.openUrl(
+            "x-apple.systempreferences:com.apple.Notifications-Settings.extension");
     };
     return {
         .parts = {
