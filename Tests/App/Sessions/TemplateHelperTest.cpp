@@ -244,7 +244,13 @@ private Q_SLOTS:
         during("Opening “Far”…", [&] { return helper.state.open(far); }, [] {});
         QCOMPARE(helper.state.now().file, far);
         helper.choose(48000);
-        during("Saving “Far”…", [&] { return helper.state.save(); }, [&] { helper.choose(96000); });
+        const auto goOn = [&] {
+            helper.choose(96000);
+            helper.state.start(helper.state.open(mix));
+            helper.studio.runUntil([&] { return !helper.studio.dialogs.asked.isEmpty(); });
+            QCOMPARE(helper.studio.dialogs.asked.first().title, "“Far” isn't saved yet");
+        };
+        during("Saving “Far”…", [&] { return helper.state.save(); }, goOn);
         QCOMPARE(helper.report(), "Saved.");
         QCOMPARE(helper.rate(), 48000u);
         QCOMPARE(helper.state.pendingEdit(), (BounceEdit{.sampleRate = 96000})); // stays

@@ -5,10 +5,12 @@
 
 namespace {
 
-Question discardQuestion(const QString &open, const QString &next)
+Question discardQuestion(const QString &open, const QString &next, bool saving)
 {
-    return {.title = "Changes to “" + fileTitle(open) + "” aren't saved",
-            .message = "Opening “" + fileTitle(next) + "” here discards them.",
+    const QString name = "“" + fileTitle(open) + "”";
+    return {.title = saving ? name + " isn't saved yet" : "Changes to " + name + " aren't saved",
+            .message = "Opening “" + fileTitle(next) + "” here discards " +
+                       (saving ? "what can't be saved." : "them."),
             .buttons = {"Cancel", "Discard Changes"},
             .cancel = 0};
 }
@@ -95,7 +97,8 @@ QCoro::Task<bool> TemplateHelperState::mayLeave(QString file)
 {
     const Now now = m_now;
     if (!pendingEdit() || now.file == file) co_return true;
-    const Answer answer = co_await m_common.messages.ask(m_scope, discardQuestion(*now.file, file));
+    const Answer answer =
+        co_await m_common.messages.ask(m_scope, discardQuestion(*now.file, file, isSaving()));
     co_return answer.button == 1;
 }
 
