@@ -20,6 +20,19 @@ private Q_SLOTS:
                  "The Options menu and Mac settings already match “Gina”.");
     }
 
+    void countsTheSettingsOfANewMouse()
+    {
+        Desk desk;
+        desk.run("save?profile=Gina&create=1");
+        desk.studio.devices.hid->append({1, 2, false, "USB Mouse"});
+        const auto saved = [&] { return desk.onDisk("Gina").live->size(); };
+        const auto before = saved();
+        desk.answer(0);
+        desk.run("save?profile=Gina&preview=1");
+        QCOMPARE(desk.studio.dialogs.asked.last().message,
+                 QString::number(saved() - before) + " Mac settings");
+    }
+
     void countsTheFinderWindowsThatItArranged()
     {
         Desk desk;

@@ -1,6 +1,7 @@
 #include "KestovanApp/Model/Automation/ScriptCommand.h"
 
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Profiles/MacDevices.h"
 
 #include <QTextBoundaryFinder>
 
@@ -100,6 +101,8 @@ QStringList changedKeys(const std::optional<QMap<QString, QString>> &before,
 {
     QStringList changed;
     for (const auto &[key, value] : now.asKeyValueRange())
-        if (!before || !before->contains(key) || before->value(key) != value) changed << key;
+        if (key != MacDevices::key &&
+            (!before || !before->contains(key) || before->value(key) != value))
+            changed << key;
     return changed;
 }

@@ -34,6 +34,6 @@ struct ScriptCommand {
     QMap<QString, QString> liveParts(const QMap<QString, QString> &live) const;
 };
 
-// Of the new values, those that weren't so before.
+// Of the new values, those that weren't so before. Which devices there are is no setting.
 QStringList changedKeys(const std::optional<QMap<QString, QString>> &before,
                         const QMap<QString, QString> &now);
