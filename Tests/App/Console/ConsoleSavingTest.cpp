@@ -199,6 +199,32 @@ private Q_SLOTS:
         QCOMPARE(S6Session::open(desk.mac, Desk::song).original.layouts[1].name, "One");
     }
 
+    // The answer still counts: it is about the session, whatever was saved of it by then.
+    void savedWhileAQuestionIsUp()
+    {
+        Desk desk;
+        ConsoleEditor &editor = desk.editor;
+        const auto answered = [&](auto ask, int button) {
+            editor.document.newLayout();
+            const auto saving = editor.saving.save();
+            desk.dialogs.meanwhile = [&] { desk.runUntil([&] { return saving.isReady(); }); };
+            desk.dialogs.answers = {{button}};
+            desk.await(ask());
+            return desk.told();
+        };
+        const auto import = [&](const PortableLayout &layout) {
+            return [&editor, layout] { return editor.requestImport(layout); };
+        };
+        const KnobMap map = editor.document.document().surface.knobMaps.first();
+        const auto knobs = [&] {
+            return editor.knobMaps.request(*map.clearing({"Map_4x8", 0, {0, 0}}));
+        };
+        QVERIFY(answered(import({.name = "Vocals"}), 1).startsWith("Replaced “Vocals”"));
+        QVERIFY(answered(import({.name = "Strings", .strips = {{1, "Violins"}}}), 0)
+                    .startsWith("Imported “Strings”"));
+        QVERIFY(answered(knobs, 0).startsWith("Replaced the “" + map.name));
+    }
+
     void aServerThatHangsHoldsUpItsOwnSessionOnly()
     {
         Desk desk;

@@ -11,7 +11,7 @@ QCoro::Task<> ConsoleEditor::requestImport(PortableLayout layout)
     if (import.hasLayout(layout.name)) {
         const Answer answer =
             co_await common.messages.ask(m_scope, ConsoleQuestions::nameTaken(layout, missing));
-        if (document.session() != session) co_return;
+        if (!document.isOpen(session->file)) co_return;
         if (answer.button == ConsoleQuestions::Replace) import.replace(layout);
         if (answer.button == ConsoleQuestions::Rename) co_await importAs(layout);
         co_return;
@@ -19,7 +19,7 @@ QCoro::Task<> ConsoleEditor::requestImport(PortableLayout layout)
     if (!missing.isEmpty()) {
         const Answer answer = co_await common.messages.ask(
             m_scope, ConsoleQuestions::tracksMissing(missing, session->name()));
-        if (answer.button != 0 || document.session() != session) co_return;
+        if (answer.button != 0 || !document.isOpen(session->file)) co_return;
     }
     import.add(layout, layout.name);
 }
@@ -30,7 +30,7 @@ QCoro::Task<> ConsoleEditor::importAs(PortableLayout layout)
     const Answer answer = co_await common.messages.ask(
         m_scope, ConsoleQuestions::importAs(import.uniqueName(layout.name)));
     const QString name = trimBlanks(answer.text);
-    if (answer.button != 0 || name.isEmpty() || document.session() != session) co_return;
+    if (answer.button != 0 || name.isEmpty() || !document.isOpen(session->file)) co_return;
     if (import.hasLayout(name))
         document.tellProblem("There's already a layout called “" + name +
                              "”. Choose another name.");

@@ -140,7 +140,7 @@ QCoro::Task<> ConsoleKnobMaps::request(KnobMap map)
         m_scope, ConsoleQuestions::knobMapTaken(quoted(m_document.sessionName()), quoted(map.name),
                                                 surfaceNames(held.layouts),
                                                 surfaceNames(map.layouts), canAdd));
-    if (m_document.session() != session) co_return;
+    if (!m_document.isOpen(session->file)) co_return;
     const int choice = answer.button + (canAdd ? 0 : 1);
     if (choice == ConsoleQuestions::AddLayouts) edits.addLayouts(map);
     if (choice == ConsoleQuestions::ReplaceMap) edits.replace(map);
