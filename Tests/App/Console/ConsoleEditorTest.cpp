@@ -201,6 +201,24 @@ private Q_SLOTS:
         QCOMPARE(document.layout()->name, "New");
     }
 
+    // Sessions can hold several of one name; profiles can't.
+    void keepsLayoutsOfOneNameApart()
+    {
+        ConsoleDesk desk;
+        desk.signIn("Anna");
+        desk.editor.document.rename(2, "Tracking");
+        desk.dialogs.answers = {{0}}; // Replace
+        for (int time = 0; time < 2; ++time) {
+            desk.await(desk.editor.addToProfile(true));
+            QStringList held;
+            const Profile anna = desk.profile("Anna");
+            for (const PortableLayout &layout : *anna.s6Layouts)
+                held << layout.name + ": " + layout.strips.first().track;
+            QCOMPARE(held, (QStringList{"Title Layout: DRUMS", "Tracking: Kick In",
+                                        "Tracking 2: VCA Drums", "Vocals: Lead Vox"}));
+        }
+    }
+
     void exportsAndReadsBack()
     {
         ConsoleDesk desk;

@@ -2,6 +2,7 @@
 #include "KestovanApp/Model/Console/ConsoleQuestions.h"
 #include "KestovanApp/Model/Profiles/SaveReport.h"
 #include "KestovanKit/Base/TextRules.h"
+#include "KestovanKit/Surfaces/S6Library.h"
 
 QCoro::Task<> ConsoleEditor::renameLayout(int index)
 {
@@ -66,7 +67,9 @@ std::optional<StoredProfile> ConsoleEditor::currentProfile() const
 QCoro::Task<> ConsoleEditor::addToProfile(bool all)
 {
     const auto profile = currentProfile();
-    const QList<PortableLayout> layouts = import.layoutsForProfile(all);
+    QList<PortableLayout> layouts; // each under a name of its own: none takes another's place
+    for (const PortableLayout &layout : import.layoutsForProfile(all))
+        layouts = S6Library::adding(layout, layouts, false);
     if (!profile || layouts.isEmpty() || !co_await mayLack(layouts)) co_return;
 
     QStringList held, taken;
