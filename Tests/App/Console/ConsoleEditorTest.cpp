@@ -144,6 +144,8 @@ private Q_SLOTS:
         QCOMPARE(desk.editor.document.notes().problem,
                  "There's already a layout called “Fine”. Choose another name.");
         import(vocals, {{0}, {0, {}, " "}});
+        QCOMPARE(desk.editor.document.notes().problem,
+                 "“Vocals” wasn't imported: it needs a name of its own.");
         QCOMPARE(layouts().size(), 6);
         import(vocals, {{1}});
         QCOMPARE(desk.editor.document.layout()->strips.size(), 1);

@@ -30,8 +30,10 @@ QCoro::Task<> ConsoleEditor::importAs(PortableLayout layout)
     const Answer answer = co_await common.messages.ask(
         m_scope, ConsoleQuestions::importAs(import.uniqueName(layout.name)));
     const QString name = trimBlanks(answer.text);
-    if (answer.button != 0 || name.isEmpty() || !document.isOpen(session->file)) co_return;
-    if (import.hasLayout(name))
+    if (answer.button != 0 || !document.isOpen(session->file)) co_return;
+    if (name.isEmpty())
+        document.tellProblem("“" + layout.name + "” wasn't imported: it needs a name of its own.");
+    else if (import.hasLayout(name))
         document.tellProblem("There's already a layout called “" + name +
                              "”. Choose another name.");
     else
