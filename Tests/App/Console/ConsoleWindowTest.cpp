@@ -301,6 +301,20 @@ private Q_SLOTS:
         QVERIFY(room.label(1).contains("R&B <img src=x> www"));
     }
 
+    // On a small screen: what else stands in its line gives way.
+    void theLayoutsNameShowsWhole()
+    {
+        Room room;
+        room.document.setFaderCount(16); // fewer than the layouts have strips, which is told
+        room.window.resize(room.window.minimumSize());
+        for (const QString name : {"Title Layout", "1  Tracking"}) {
+            room.document.selectLayout(name.startsWith('1'));
+            turn();
+            const auto *title = titled<QLabel>(&room.window, name);
+            QVERIFY2(title && title->width() >= title->sizeHint().width(), qPrintable(name));
+        }
+    }
+
     void theTrackListCanBeWider()
     {
         Room room;

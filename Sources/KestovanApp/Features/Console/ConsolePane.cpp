@@ -16,12 +16,20 @@ struct Shown {
 
 Line title(const QString &text)
 {
-    return {.text = text, .size = Theme::Text::Title, .wraps = false};
+    return {.text = text, .size = Theme::Text::Title, .wraps = false, .keeps = 120};
 }
 
 Line note(const QString &text)
 {
     return {.text = text, .tone = Tone::Secondary, .size = Theme::Text::Secondary, .wraps = false};
+}
+
+// Gives way to the title.
+Line summary(const QString &text)
+{
+    Line line = note(text);
+    line.keeps = 0;
+    return line;
 }
 
 QString number(qsizetype value)
@@ -47,8 +55,8 @@ QList<Part> heading(const S6EditorModel &document)
     const auto layout = document.layout();
     if (document.console().mode != Mode::Layouts || !layout)
         return {Part(title("Locked Faders"), "title"),
-                Part(note(number(document.document().surface.locks.size()) + " of " +
-                          number(document.console().faderCount) + " locked"),
+                Part(summary(number(document.document().surface.locks.size()) + " of " +
+                             number(document.console().faderCount) + " locked"),
                      "summary")};
     QList<Part> parts{Part(
         title(layout->pos ? number(layout->pos) + "  " + layout->name : layout->name), "title")};
@@ -60,13 +68,12 @@ QList<Part> heading(const S6EditorModel &document)
             "the next one";
         parts << Part(aside, "aside");
     }
-    Line summary = note(summaryOf(*layout, document));
+    Line holds = summary(summaryOf(*layout, document));
     if (!layout->strips.isEmpty() && layout->strips.lastKey() >= document.console().faderCount)
-        summary.help =
-            "Layouts can hold more strips than a console has faders. These are kept when "
-            "you edit the layout; on the console, raise Number of Strips in Layout "
-            "(Tracks › Local Options) to reach them.";
-    return parts << Part(summary, "summary");
+        holds.help = "Layouts can hold more strips than a console has faders. These are kept when "
+                     "you edit the layout; on the console, raise Number of Strips in Layout "
+                     "(Tracks › Local Options) to reach them.";
+    return parts << Part(holds, "summary");
 }
 
 Action faderCounts(S6EditorModel &document)
