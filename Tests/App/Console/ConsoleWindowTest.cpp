@@ -340,7 +340,8 @@ private Q_SLOTS:
         room.window.resize(room.window.minimumSize());
         turn();
         QCOMPARE(room.window.size(), QSize(1180, 760));
-        QCOMPARE(tracks.width(), 300);
+        QCOMPARE(tracks.width(), 250);
+        QVERIFY(room.window.minimumSizeHint().width() <= 1180); // the toolbar is whole
         drag(-400);
         QCOMPARE(tracks.width(), 200);
     }

@@ -11,7 +11,7 @@ using S6Editor::Mode;
 
 namespace {
 
-constexpr int narrowestSide = 200, toolbarNeeds = 880;
+constexpr int narrowestSide = 200, toolbarNeeds = 930;
 
 struct Shown {
     S6Editor::Document document;
