@@ -37,6 +37,7 @@ private Q_SLOTS:
     void withoutProToolsTheMacsSettingsLoad()
     {
         Desk desk;
+        desk.model.showing.change([](Page &page) { page.search = "  "; }); // looks for nothing
         QCOMPARE(desk.rows(), QStringList{"mac.naturalScrolling"});
         QVERIFY(!desk.action("Refresh").enabled);
         QVERIFY(!desk.action("Update Profile…").enabled);

@@ -21,7 +21,6 @@ LiveTabState LiveTabState::of(const AppModel &model)
     if (now.shown) now.differing = model.live.liveDifferences(*now.shown);
     const Page page = model.showing.page();
     now.ticked = page.liveIncluded.now(profile.file, {now.differing.begin(), now.differing.end()});
-    now.search = page.search;
     now.onlyDifferences = page.onlyDifferences;
     return now;
 }
@@ -136,8 +135,7 @@ Line Tab::status() const
 
 bool Tab::isListed(const LiveSetting &setting) const
 {
-    return setting.name.contains(m_now.search, Qt::CaseInsensitive) &&
-           (m_now.editing || !m_now.onlyDifferences || m_now.differing.contains(setting.id));
+    return m_now.editing || !m_now.onlyDifferences || m_now.differing.contains(setting.id);
 }
 
 QList<Part> Tab::list(const QStringList &groups, const QString &allMatch) const

@@ -12,7 +12,6 @@ struct LiveTabState {
     LiveState live;
     QStringList differing; // ids
     QSet<QString> ticked;
-    QString search;
     bool onlyDifferences = true;
     bool operator==(const LiveTabState &) const = default;
 
