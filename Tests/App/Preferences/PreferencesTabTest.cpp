@@ -97,6 +97,16 @@ private Q_SLOTS:
         QVERIFY(tickedPreferences(desk.app).isEmpty());
     }
 
+    void whatDiffersIsTickedAgainWithEachSelection()
+    {
+        Desk desk;
+        desk.differ(grids);
+        tickPreference(desk.app, grids, false);
+        QVERIFY(tickedPreferences(desk.app).isEmpty());
+        desk.app.library.select(desk.file);
+        QCOMPARE(tickedPreferences(desk.app), QSet<QString>{grids});
+    }
+
     void whatIsOnlyStoredIsNotTicked()
     {
         Desk desk;

@@ -39,7 +39,7 @@ QList<Part> commands(AppModel &model)
     const auto updateLock = lock("updated"), editLock = lock("edited");
     const bool changeable = selected && !updateLock;
     const auto read = [&model] {
-        model.showing.change([](Page &page) { page.included = page.liveIncluded = {}; });
+        model.showing.tickDifferences();
         model.prefs.reload();
         model.run(model.live.refreshLive(), "Couldn't read the settings");
     };

@@ -11,7 +11,8 @@ inline const QStringList detailTabTitles{QStringLiteral("Preferences"),
 
 enum class Window { Main, Plugins, Console, TemplateHelper, Help, Scripts, Settings };
 
-// What a person ticked. It counts while the profile and its differences stay as they are.
+// What a person ticked. It counts while the profile and its differences stay as they are, and no
+// profile is selected anew.
 struct Ticks {
     QString profile; // its file
     QSet<QString> differing, chosen;
@@ -56,6 +57,10 @@ class Showing {
 public:
     Page page() const { return m_page; }
     void change(const std::function<void(Page &)> &change) { ::change(m_page, change); }
+    void tickDifferences() // all of them again
+    {
+        change([](Page &page) { page.included = page.liveIncluded = {}; });
+    }
     std::optional<PageSheet> sheet() const { return m_sheet; }
     void setSheet(std::optional<PageSheet> sheet) { m_sheet = std::move(sheet); }
 

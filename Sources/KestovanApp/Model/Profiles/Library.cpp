@@ -152,6 +152,7 @@ std::optional<StoredProfile> Library::selectedProfile() const
 void Library::select(const QString &file)
 {
     m_wanted = file;
+    m_common.showing.tickDifferences();
 }
 
 Subscription Library::hold(const QString &file)
