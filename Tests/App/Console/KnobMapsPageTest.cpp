@@ -193,6 +193,25 @@ private Q_SLOTS:
         QCOMPARE(desk.editor.document.document().surface.knobMaps.first(), mine);
     }
 
+    // Changed on two Macs, a map has one id in both forms.
+    void tellsTwoFormsOfOneMapApart()
+    {
+        Room room;
+        const auto maps = [&] { return room.editor.document.document().surface.knobMaps; };
+        const QList<KnobMap> before = maps();
+        S6::Surface both = room.editor.document.document().surface;
+        both.knobMaps << *room.map().swapping(first.layout, first.page, first.cell, second.cell);
+        room.editor.document.change(both);
+        turn();
+        listOf(room.window, "Knob maps in this session")->setFocus();
+        press(Qt::Key_End);
+        QCOMPARE(room.editor.knobMaps.preview(), both.knobMaps.last());
+        room.drag(first, otherPage);
+        QVERIFY(maps().last() != both.knobMaps.last());
+        titled<QAbstractButton>(&room.window, "Remove")->click();
+        QCOMPARE(maps(), before);
+    }
+
     void namesDoubledMaps()
     {
         ConsoleDesk desk;

@@ -7,12 +7,13 @@ static QString pageName(const KnobMap::Grid &grid, int page)
     return grid.pages.size() > 1 ? "Page " + QString::number(page + 1) : QString();
 }
 
-void KnobBoard::show(const KnobMap &map, const QList<KnobMap::Grid> &grids, bool editable)
+void KnobBoard::show(const KnobMap &map, const QList<KnobMap::Grid> &grids,
+                     const std::optional<QString> &id)
 {
-    if (map.id() != m_map.id()) letGo();
+    if (id != m_id || map.id() != m_map.id()) letGo();
     m_map = map;
     m_grids = grids;
-    m_editable = editable;
+    m_id = id;
     arrange();
     updateGeometry();
 }
@@ -128,7 +129,7 @@ QString KnobBoard::textOf(int cell) const
 
 void KnobBoard::carry(int cell)
 {
-    if (!m_editable || !m_cells[cell].knob) return;
+    if (!m_id || !m_cells[cell].knob) return;
     m_carried = cell;
     aim(-1);
 }
@@ -158,15 +159,14 @@ void KnobBoard::putDown(int cell)
     letGo();
     if (source == target) return;
     if (source.layout == target.layout && source.page == target.page)
-        m_edits.swap(m_map.id(), source.layout, source.page, source.cell, target.cell);
+        m_edits.swap(*m_id, source.layout, source.page, source.cell, target.cell);
     else
-        m_edits.copy(m_map.id(), source, target);
+        m_edits.copy(*m_id, source, target);
 }
 
 Action KnobBoard::clearing(int cell)
 {
-    if (!m_editable || !m_cells[cell].knob) return {};
-    return {
-        .title = m_cells[cell].isFader() ? "Clear Fader" : "Clear Knob",
-        .run = [this, id = m_map.id(), place = m_cells[cell].place] { m_edits.clear(id, place); }};
+    if (!m_id || !m_cells[cell].knob) return {};
+    return {.title = m_cells[cell].isFader() ? "Clear Fader" : "Clear Knob",
+            .run = [this, id = *m_id, place = m_cells[cell].place] { m_edits.clear(id, place); }};
 }

@@ -9,8 +9,10 @@
 class KnobBoard : public Board {
 public:
     explicit KnobBoard(S6KnobMapEdits &edits) : m_edits(edits) { setAccessibleName("Knobs"); }
-    // Only an editable one changes by dragging. `grids`: the map's own, and empty ones.
-    void show(const KnobMap &map, const QList<KnobMap::Grid> &grids, bool editable);
+    // Only one of the session changes by dragging; `id` is its own there. `grids`: the map's, and
+    // empty ones.
+    void show(const KnobMap &map, const QList<KnobMap::Grid> &grids,
+              const std::optional<QString> &id);
 
     struct Cell {
         KnobMap::Place place;
@@ -66,7 +68,7 @@ private:
     S6KnobMapEdits &m_edits;
     KnobMap m_map;
     QList<KnobMap::Grid> m_grids;
-    bool m_editable = false;
+    std::optional<QString> m_id;
     QList<Cell> m_cells;
     QList<Text> m_texts;
     QList<int> m_rules;

@@ -126,24 +126,21 @@ List sessionList(ConsoleEditor &editor, const Copying &to)
     ConsoleKnobMaps &knobs = editor.knobMaps;
     const S6Editor::Document &document = editor.document.document();
     const QList<KnobMap> maps = document.surface.knobMaps;
-    QStringList selected;
-    List list{.name = "Knob maps in this session"};
+    const QStringList all = knobs.edits.ids();
+    List list{.name = "Knob maps in this session", .selected = QStringList()};
     for (qsizetype i = 0; i < maps.size(); ++i) {
         Cell cell = mapCell(maps[i]);
         if (!document.session || !document.session->original.knobMaps.contains(maps[i]))
             cell.trailing << Trailing{
                 .text = "not saved", .tone = Tone::Attention, .size = Theme::Text::Secondary};
-        list.rows << Row{.id = rowId(maps[i], i), .cells = {cell}};
-        if (maps[i].id() == knobs.now().selected && selected.isEmpty())
-            selected << list.rows.last().id;
+        list.rows << Row{.id = all[i], .cells = {cell}};
+        if (all[i] == knobs.now().selected) list.selected->append(all[i]);
     }
-    const auto at = [maps](const QString &id) { return maps.value(id.section(' ', 0, 0).toInt()); };
-    list.selected = selected;
-    list.select = [&knobs, at](const QStringList &ids) {
-        if (!ids.isEmpty()) knobs.select(at(ids.first()).id());
+    list.select = [&knobs](const QStringList &ids) {
+        if (!ids.isEmpty()) knobs.select(ids.first());
     };
-    list.menu = [&editor, to, at](const QStringList &ids) {
-        const KnobMap map = at(ids.first());
+    list.menu = [&editor, to, all, maps](const QStringList &ids) {
+        const KnobMap map = maps.value(all.indexOf(ids.first()));
         return copyActions(editor, to, {map})
                << Action() << Action{.title = "Remove from Session", .run = [&editor, map] {
                                          editor.knobMaps.edits.remove(map);

@@ -7,7 +7,7 @@ namespace {
 
 struct Shown {
     std::optional<KnobMap> map;
-    bool editable = false;
+    std::optional<QString> id; // in the session: it can be edited
     QStringList added;
     bool operator==(const Shown &) const = default;
 };
@@ -48,11 +48,11 @@ Group header(ConsoleKnobMaps &knobs, const Shown &now, const QList<KnobMap::Grid
     QStringList missing = KnobMap::standardLayouts();
     for (const KnobMap::Grid &grid : grids)
         missing.removeAll(grid.name);
-    if (now.editable)
+    if (now.id)
         head.parts << Part(note("Drag to swap within a layout, or onto another layout to copy"),
                            "hint");
     head.parts << Space{};
-    if (now.editable && !missing.isEmpty()) {
+    if (now.id && !missing.isEmpty()) {
         Action menu{.title = "Add Layout",
                     .help = "Show an empty layout to drag knobs onto - from the Knob Module onto "
                             "the Master Module, say",
@@ -78,7 +78,7 @@ KnobPreviewPane::KnobPreviewPane(ConsoleEditor &editor) : m_board(editor.knobMap
     follow(
         this,
         [this, &knobs] {
-            return Shown{knobs.preview(), knobs.now().selected.has_value(), m_added.value()};
+            return Shown{knobs.preview(), knobs.now().selected, m_added.value()};
         },
         [this, &knobs](Shown now) {
             if (!now.map) {
@@ -97,7 +97,7 @@ KnobPreviewPane::KnobPreviewPane(ConsoleEditor &editor) : m_board(editor.knobMap
                 m_added = QStringList();
             }
             const auto grids = gridsOf(now);
-            m_board.show(*now.map, grids, now.editable);
+            m_board.show(*now.map, grids, now.id);
             const auto add = [this](const QString &layout) {
                 m_added = m_added.value() + QStringList{layout};
             };

@@ -96,9 +96,8 @@ QCoro::Task<> ConsoleKnobMaps::chooseSession()
 
 std::optional<KnobMap> ConsoleKnobMaps::selectedMap() const
 {
-    for (const KnobMap &map : m_document.document().surface.knobMaps)
-        if (map.id() == now().selected) return map;
-    return {};
+    const auto place = now().selected ? edits.find(*now().selected) : std::nullopt;
+    return place ? std::optional(m_document.document().surface.knobMaps[*place]) : std::nullopt;
 }
 
 std::optional<KnobMap> ConsoleKnobMaps::preview() const

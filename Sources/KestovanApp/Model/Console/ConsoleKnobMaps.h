@@ -17,7 +17,7 @@ public:
         Source source;
         QList<KnobMap> inSession;          // of the source, read when it was chosen
         std::optional<KnobMap> fromSource; // looked at
-        std::optional<QString> selected;   // one of the open session, by its id; goes before
+        std::optional<QString> selected;   // of `edits.ids()`; goes before
         bool operator==(const Now &) const = default;
     };
 

@@ -25,12 +25,22 @@ std::optional<int> S6KnobMapEdits::knobIndex(const KnobMap &map) const
     return {};
 }
 
+QStringList S6KnobMapEdits::ids() const
+{
+    QStringList ids;
+    for (const KnobMap &map : m_editor.document().surface.knobMaps) {
+        QString id = map.id();
+        while (ids.contains(id))
+            id += u'+';
+        ids << id;
+    }
+    return ids;
+}
+
 std::optional<int> S6KnobMapEdits::find(const QString &id) const
 {
-    const auto &maps = m_editor.document().surface.knobMaps;
-    for (int i = 0; i < maps.size(); ++i)
-        if (maps[i].id() == id) return i;
-    return {};
+    const qsizetype place = ids().indexOf(id);
+    return place < 0 ? std::nullopt : std::optional(int(place));
 }
 
 void S6KnobMapEdits::put(int index, const KnobMap &map, const QString &message)

@@ -15,14 +15,16 @@ public:
     void addLayouts(const KnobMap &from);
     void remove(const KnobMap &map);
 
-    // A map by its id.
+    // Of the session's maps: `KnobMap::id`, but where two share it, each has its own.
+    QStringList ids() const;
+    std::optional<int> find(const QString &id) const;
+    // A map by that id.
     void swap(const QString &id, const QString &layout, int page, KnobMap::Cell one,
               KnobMap::Cell other);
     void copy(const QString &id, const KnobMap::Place &from, const KnobMap::Place &to);
     void clear(const QString &id, const KnobMap::Place &place);
 
 private:
-    std::optional<int> find(const QString &id) const;
     void put(int index, const KnobMap &map, const QString &message);
 
     S6EditorModel &m_editor;
