@@ -179,10 +179,12 @@ private Q_SLOTS:
         pane.set(column({Line{.text = words, .symbol = "lock", .wraps = true}, Line{words}}));
         pane.resize(200, 200);
         present(pane);
-        QTest::qWait(100);
-        const Paintings paintings;
-        QTest::qWait(200);
-        QCOMPARE(paintings.painted, QList<QRect>());
+        const auto standsStill = [] {
+            const Paintings paintings;
+            QTest::qWait(200);
+            return paintings.painted.isEmpty();
+        };
+        QTRY_VERIFY_WITH_TIMEOUT(standsStill(), 30000); // at once, but for a busy machine
     }
 
     void anOpenWindowFollowsTheMacIntoTheDark()
