@@ -82,6 +82,53 @@ private Q_SLOTS:
         QCOMPARE(repair.surface, before);
     }
 
+    // An import is when names are lost: it adds tracks, or brings those of the older session anew.
+    void knowsTheTracksAfterAnImport_data()
+    {
+        using Tracks = QList<S6Sample::Track>;
+        QTest::addColumn<Tracks>("then");
+        QTest::addColumn<Tracks>("now");
+        const auto withGuest = [](Tracks tracks) {
+            tracks.insert(5, {"Guest Vox", 0, 0, false, QByteArray(8, 'g')});
+            return tracks;
+        };
+        const Tracks tracks = S6Sample::song().tracks;
+        Tracks audio = tracks, anew = tracks;
+        for (S6Sample::Track &track : audio)
+            track = {.name = track.name, .guid = track.guid};
+        for (S6Sample::Track &track : anew)
+            std::reverse(track.guid.begin(), track.guid.end());
+        QTest::newRow("one more") << tracks << withGuest(tracks);
+        QTest::newRow("one more, all of one kind") << audio << withGuest(audio);
+        QTest::newRow("all anew") << tracks << anew;
+    }
+    void knowsTheTracksAfterAnImport()
+    {
+        QFETCH(QList<S6Sample::Track>, then);
+        QFETCH(QList<S6Sample::Track>, now);
+        const auto shown = [](const S6Session &session, const S6::Surface &surface) {
+            QStringList names;
+            for (const S6::Layout &layout : surface.layouts)
+                for (const S6::Assignment &strip : layout.strips)
+                    names << session.nameOf(strip);
+            for (const S6::Assignment &lock : surface.locks)
+                names << session.nameOf(lock);
+            return names;
+        };
+        TestStudio studio;
+        const QString older = folder + "Night Train.old.ptx";
+        S6Sample::Song song = S6Sample::song();
+        song.tracks = then;
+        studio.put(older, file(song));
+        song.tables = Tables::Lost;
+        studio.put(path, sessionFile(S6Sample::document(song), now));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
+        const S6Session before = S6Session::open(studio.mac, older);
+        QCOMPARE(shown(repair.session, repair.surface), shown(before, before.original));
+        for (const QString &uid : repair.session.document.table("UID")) // which the console goes by
+            QVERIFY(repair.session.track(*S6XML::guidFromUid(uid)));
+    }
+
     void namesByTrackNumberOrClears()
     {
         TestStudio studio;

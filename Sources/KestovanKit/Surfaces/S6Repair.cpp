@@ -78,6 +78,9 @@ struct Source {
     QString name, path;
     QMap<QString, Attributes> faders; // by key
     Tables tables;
+    bool hasOurTracks = false; // else it is another song, or the one that ours were imported from
+    // It knows all faders, and its tracks are all here in its order: others came between them.
+    bool isOlder = false;
 };
 
 class Names {
@@ -86,6 +89,7 @@ public:
     {
         for (const Attributes &tag : trackTags(session.document)) {
             m_tags << tag;
+            m_numbersHold = m_numbersHold && trackAt(session.tracks, tag);
             if (!m_own.contains(faderKey(tag))) m_own.insert(faderKey(tag), tag);
             if (!isNamed(m_tables, tag)) m_wanted.insert(faderKey(tag));
         }
@@ -143,17 +147,35 @@ private:
             Source source{session.name(), path, {}, tablesOf(session.document)};
             for (const Attributes &tag : trackTags(session.document))
                 if (m_wanted.contains(faderKey(tag))) source.faders.insert(faderKey(tag), tag);
-            return isAboutOurTracks(source) ? std::optional(source) : std::nullopt;
+            if (source.faders.isEmpty()) return {};
+            QMap<qint64, qint64> places; // of our tracks: there, and here
+            for (const Attributes &tag : source.faders)
+                if (const S6::Track *track = trackOf(source, tag))
+                    places.insert(numberOf(tag, "ORDER").value_or(-1), track->order);
+            source.hasOurTracks = !places.isEmpty();
+            source.isOlder =
+                places.size() == m_wanted.size() && std::is_sorted(places.begin(), places.end());
+            return source;
         } catch (const Failure &) {
             return {}; // no help, no harm
         }
     }
 
-    // The keys are small numbers that any two songs share: a track's identity tells them apart.
-    bool isAboutOurTracks(const Source &source) const
+    // What identifies the fader's track, nothing when the source means another one. The keys are
+    // small numbers that any two songs share: a track's identity tells them apart or, where all
+    // were imported, its name at the same place. Once others were added, places tell nothing.
+    std::optional<QString> uidFor(const Source &source, const Attributes &theirs,
+                                  const Attributes &own) const
     {
-        return std::any_of(source.faders.begin(), source.faders.end(),
-                           [&](const Attributes &tag) { return trackOf(source, tag); });
+        const auto uid = lookUp(source.tables, theirs, uidLookup);
+        const S6::Track *here = m_numbersHold ? trackAt(m_session.tracks, own) : nullptr;
+        if (source.hasOurTracks) {
+            const S6::Track *track = trackOf(source, theirs);
+            return track && here && track != here && !source.isOlder ? std::nullopt : uid;
+        }
+        const auto name = lookUp(source.tables, theirs, nameLookup);
+        if (!uid || !name || !here || !sameText(*name, here->name)) return {};
+        return S6XML::uid(S6XML::mostUsedSystem(source.tables[uidLookup.table]), here->guid);
     }
     const S6::Track *trackOf(const Source &source, const Attributes &tag) const
     {
@@ -165,12 +187,9 @@ private:
     bool take(const Source &source, const QString &key, const Attributes &theirs)
     {
         const Attributes &own = m_own[key];
-        const auto uid = lookUp(source.tables, theirs, uidLookup);
+        const auto uid = uidFor(source, theirs, own);
         const auto name = lookUp(source.tables, theirs, nameLookup);
         if (!uid || !name) return false;
-        const S6::Track *track = trackOf(source, theirs),
-                        *expected = trackAt(m_session.tracks, own);
-        if (track && expected && track != expected) return false;
         for (const auto &[lookup, text] : {std::pair{uidLookup, *uid}, {nameLookup, *name}})
             if (lookUp(m_tables, own, lookup).value_or(text) != text) return false;
 
@@ -195,6 +214,7 @@ private:
     QList<Attributes> m_tags;
     QMap<QString, Attributes> m_own; // the first of each key
     QSet<QString> m_wanted;          // keys without a name
+    bool m_numbersHold = true;       // all tracks still are where the faders have them
 };
 
 // The tables' entries by their place; nothing when they can't be what the place says.
