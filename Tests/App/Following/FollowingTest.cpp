@@ -514,6 +514,11 @@ private Q_SLOTS:
     void theChoiceAfterAQuitEndsWithWhatDiffers()
     {
         Desk desk;
+        SafeWriter writer(desk.mac);
+        Profile anna = desk.profile("Anna");
+        anna.eucon = EuControlSettings{.options = {{"Meters/PeakHold", "3 s"}}}; // not here
+        ProfileFile::write(writer, desk.file("Anna"), anna);
+        desk.pass(10s);
         desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
         desk.studio.proTools.start();
         desk.pass(30s);

@@ -100,6 +100,23 @@ private Q_SLOTS:
         QVERIFY(!desk.surfaces.canUndo());
     }
 
+    // Each session would else begin with an alert about a program that isn't there.
+    void leavesAMacWithoutEuControlAlone()
+    {
+        LibraryDesk desk;
+        Surfaces surfaces(desk.common, desk.library);
+        Profile anna = desk.named("Anna");
+        anna.eucon = EuControlSettings{.options = {{"Meters/PeakHold", "3 s"}},
+                                       .softKeys = {{"Video.xml", "<ControlBindings/>"}}};
+        QVERIFY(surfaces.changes(anna).isEmpty());
+        QVERIFY(desk.studio.await(surfaces.loadEuControl(anna)).done);
+        QVERIFY(desk.studio.dialogs.asked.isEmpty());
+        QVERIFY(!desk.studio.files.exists(desk.studio.euControl.softKeys()));
+
+        installEuControl(desk.studio);
+        QVERIFY(!surfaces.changes(anna).isEmpty());
+    }
+
     void leavesAllAloneWhileEuControlStays()
     {
         Desk desk;

@@ -127,7 +127,7 @@ void Sections::surfaces()
                                      .size = Theme::Text::Secondary}}}}};
 }
 
-QList<Part> commands(AppModel &model, const EuConTabState &state, bool differs)
+QList<Part> commands(AppModel &model, const EuConTabState &state, bool mayLoad)
 {
     const QString file = state.profile ? state.profile->file : QString();
     const bool may = state.profile && !state.locked;
@@ -148,7 +148,7 @@ QList<Part> commands(AppModel &model, const EuConTabState &state, bool differs)
                            model.run(model.surfaces.loadEuControlNow(profile->profile),
                                      "Couldn't load into EuControl");
                    }),
-                   .enabled = differs,
+                   .enabled = mayLoad,
                    .help = "Quits EuControl, loads these settings and opens it again. They also "
                            "load with the rest of the profile.",
                    .symbol = "arrow.down.to.line",
@@ -205,5 +205,7 @@ Group euconTab(AppModel &model, const EuConTabState &now)
     } else {
         content << nothingSaved(now.isInstalled);
     }
-    return tabPage(commands(model, now, !changes.isEmpty()), status(saved, changes), content);
+    const bool mayLoad =
+        now.profile && !model.surfaces.changesAsRead(now.profile->profile).isEmpty();
+    return tabPage(commands(model, now, mayLoad), status(saved, changes), content);
 }

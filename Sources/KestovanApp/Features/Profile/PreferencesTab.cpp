@@ -107,10 +107,8 @@ QList<Row> listed(const SettingRows &rows)
 EmptyState allMatches(const SettingRows &rows)
 {
     const QString sentence = "Pro Tools is already using " + rows.shown.name;
-    const auto changes =
-        rows.selected && rows.selected->profile.eucon
-            ? EuControl::changes(*rows.selected->profile.eucon, rows.model.surfaces.euControl())
-            : QList<EuControl::Change>();
+    const auto changes = rows.selected ? rows.model.surfaces.changesAsRead(rows.selected->profile)
+                                       : QList<EuControl::Change>();
     if (changes.isEmpty())
         return {"Everything matches", "checkmark.circle", sentence + "'s settings."};
     const auto show = [&model = rows.model] {

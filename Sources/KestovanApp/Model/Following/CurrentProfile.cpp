@@ -50,9 +50,7 @@ int CurrentProfile::choice() const
     const auto watched = m_watched.value();
     const auto profile = watchedProfile();
     if (!watched || !watched->choice || !profile) return watched ? watched->choice : 0;
-    const auto &eucon = profile->profile.eucon;
-    const qsizetype surfaces =
-        eucon ? EuControl::changes(*eucon, m_surfaces.euControl()).size() : 0;
+    const qsizetype surfaces = m_surfaces.changesAsRead(profile->profile).size();
     return std::min(watched->choice, int(changedByLoad().size() + surfaces));
 }
 

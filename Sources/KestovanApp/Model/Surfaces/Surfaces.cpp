@@ -33,19 +33,28 @@ std::optional<EuControlSettings> Surfaces::euControlNow() const
     return EuControl::read(m_common.mac.files, paths(m_common));
 }
 
-static QList<Change> changesOf(const Profile &profile, const std::optional<EuControlSettings> &now,
+static QList<Change> changesOf(const Common &common, const Profile &profile,
+                               const std::optional<EuControlSettings> &now,
                                const QList<EuControl::Part> &parts = EuControl::allParts)
 {
-    return profile.eucon ? EuControl::changes(*profile.eucon, now, parts) : QList<Change>();
+    // A Mac without EuControl has no place for its settings.
+    const bool isHere = now || EuControl::isInstalled(common.mac.workspace);
+    return profile.eucon && isHere ? EuControl::changes(*profile.eucon, now, parts)
+                                   : QList<Change>();
 }
 
 QList<Change> Surfaces::changes(const Profile &profile) const
 {
     try {
-        return changesOf(profile, euControlNow());
+        return changesOf(m_common, profile, euControlNow());
     } catch (const Failure &) {
-        return changesOf(profile, m_euControl);
+        return changesAsRead(profile);
     }
+}
+
+QList<Change> Surfaces::changesAsRead(const Profile &profile) const
+{
+    return changesOf(m_common, profile, m_euControl);
 }
 
 void Surfaces::readAgain()
@@ -150,12 +159,13 @@ QCoro::Task<Outcome> Surfaces::loadEuControl(Profile profile, std::optional<QSet
 
 QCoro::Task<Outcome> Surfaces::writeEuControl(Profile profile, QList<EuControl::Part> parts)
 {
-    if (!profile.eucon || changesOf(profile, euControlNow(), parts).isEmpty()) co_return Outcome{};
+    if (!profile.eucon || changesOf(m_common, profile, euControlNow(), parts).isEmpty())
+        co_return Outcome{};
     const QString name = "“" + profile.name + "”";
     const auto closed = co_await closeEuControl("loading " + name);
     if (!closed) co_return Outcome{false, {}};
     // EuControl has written its files when it quit.
-    const QList<Change> changes = changesOf(profile, euControlNow(), parts);
+    const QList<Change> changes = changesOf(m_common, profile, euControlNow(), parts);
     if (changes.isEmpty()) co_return Outcome{};
     SafeWriter &writer = m_common.writer;
     write(changes, "EuControl · before loading " + profile.name,

@@ -15,8 +15,9 @@ public:
     // the person comes back to the program, and whenever its files were written.
     std::optional<EuControlSettings> euControl() const { return m_euControl; }
     void readAgain();
-    // Against its files now, or as last read.
+    // What a load would change: against its files now, or as last read.
     QList<EuControl::Change> changes(const Profile &profile) const;
+    QList<EuControl::Change> changesAsRead(const Profile &profile) const;
 
     // These tell the person what became of it. `only`: items ticked for a load.
     QCoro::Task<Outcome> loadEuControl(Profile profile, std::optional<QSet<QString>> only = {});
