@@ -208,6 +208,21 @@ private Q_SLOTS:
                  "Nothing to revert - no profile has been loaded here.");
     }
 
+    void putsBackWhatAnEarlierLoaderLoaded()
+    {
+        Desk desk;
+        const auto before = desk.state();
+        desk.load("Anna");
+        QJsonObject record = parseJson(desk.studio.get(desk.record())).toObject();
+        record.remove("held");
+        QCOMPARE(record["mac"],
+                 QJsonObject({{"mac.naturalScrolling", "on"}, {"mac.tp.tapToClick", "off"}}));
+        desk.studio.put(desk.record(), writeJson(record, JsonStyle::Pretty));
+        desk.load("Ben");
+        QVERIFY(desk.revert().left.isEmpty());
+        QVERIFY(desk.state() == before);
+    }
+
     // Whatever fails, and wherever: the Mac is as before, or a revert brings it back.
     void survivesAFailureAtEachStep_data()
     {

@@ -27,7 +27,7 @@ QCoro::Task<DiskLoader::Report> DiskLoader::load(Scope &scope, Entry entry, Maps
     const MacSettings::Values now = settings.read();
     LoadRecord::MacState before{.held = settings.held(wanted.keys())};
     for (const QString &key : wanted.keys())
-        before.settings << LoadRecord::MacSetting{key, now.value(key)};
+        if (now.contains(key)) before.mac.insert(key, now[key]);
     Report report = co_await m_mac.background.off(
         scope, Background::Queue::General,
         [files = LoaderFiles(*this), entry, maps, installed, before]() mutable {
@@ -45,12 +45,14 @@ QCoro::Task<DiskLoader::Reverted> DiskLoader::revert(Scope &scope)
     const LoadRecord::MacState before = co_await m_mac.background.off(
         scope, Background::Queue::General,
         [files = LoaderFiles(*this)]() mutable { return files.revertFiles(); });
-    const QStringList left = co_await MacSettings(m_mac).putBack(scope, before.held);
+    MacSettings settings(m_mac);
+    const QStringList left = before.held.isEmpty()
+                                 ? (co_await settings.apply(scope, before.mac, {}, true)).failed
+                                 : co_await settings.putBack(scope, before.held);
     Reverted reverted;
     for (const LiveSetting &setting : MacSettings::settings())
-        for (const LoadRecord::MacSetting &was : before.settings)
-            if (was.id == setting.id && left.contains(setting.id))
-                reverted.left.append({setting.id, setting.name, was.option});
+        if (left.contains(setting.id))
+            reverted.left.append({setting.id, setting.name, before.mac.value(setting.id)});
     try {
         m_record.remove();
     } catch (const FileError &) {

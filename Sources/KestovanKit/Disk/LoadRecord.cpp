@@ -16,14 +16,12 @@ QStringList LoadRecord::State::backups() const
 }
 
 // What the first load replaced is what a revert brings back.
-void LoadRecord::MacState::add(const MacState &later)
+void LoadRecord::MacState::add(MacState later)
 {
-    for (const MacSetting &setting : later.settings)
-        if (std::none_of(settings.begin(), settings.end(),
-                         [&](const MacSetting &known) { return known.id == setting.id; }))
-            settings << setting;
-    for (auto value = later.held.begin(); value != later.held.end(); ++value)
-        if (!held.contains(value.key())) held.insert(value.key(), *value);
+    if (held.isEmpty() && !mac.isEmpty()) later.held.clear(); // an earlier loader began it
+    later.mac.insert(mac);
+    later.held.insert(held);
+    *this = std::move(later);
 }
 
 LoadRecord::LoadRecord(const AnyThread &mac)
@@ -68,14 +66,15 @@ bool LoadRecord::remember(const SafeWriter::Receipts &replaced, const MacState &
     auto state = this->state();
     const bool useless = state ? !missingBackups(*state).isEmpty() : exists();
     if (useless) backup(path(), state ? endedRecord : damagedRecord);
-    if (useless || !state)
-        state = State{.date = m_mac.clock.now(),
-                      .prefsBackup = replaced.first().backup.value(),
-                      .mac = state ? state->mac : MacState()}; // needs no backups
+    if (useless || !state) {
+        state = State{state ? MacState(*state) : MacState()}; // needs no backups
+        state->date = m_mac.clock.now();
+        state->prefsBackup = replaced.first().backup.value();
+    }
     state->profiles << profile;
     for (const auto &[path, backup, written] : replaced.sliced(1))
         if (!state->files.contains(path)) state->files.insert(path, backup);
-    state->mac.add(mac);
+    state->add(mac);
     m_mac.files.makePath(folder());
     writer.swapIn(path(), encode(*state));
     return !useless;

@@ -6,43 +6,33 @@
 // portable loader's own folder, with the backups it names. A cheap value. Any thread.
 class LoadRecord {
 public:
-    struct MacSetting {
-        QString id, option; // the option in force, as a person knows it
-
-        template <class Members>
-        static void members(Members &m)
-        {
-            m("id", &MacSetting::id);
-            m("option", &MacSetting::option);
-        }
-    };
+    // What the Mac's settings were.
     struct MacState {
-        QList<MacSetting> settings;
-        QMap<QString, QString> held; // see MacSettings
-        void add(const MacState &later);
+        QMap<QString, QString> mac;  // by setting: the option in force, as a person knows it
+        QMap<QString, QString> held; // to the letter, see MacSettings; earlier loaders had none
+        void add(MacState later);
 
         template <class Members>
         static void members(Members &m)
         {
-            m("settings", &MacState::settings);
-            m("held", &MacState::held);
+            m("mac", &MacState::mac);
+            m.orElse("held", &MacState::held, {});
         }
     };
-    struct State {
+    struct State : MacState {
         QDateTime date; // of that first load
         QStringList profiles;
         QString prefsBackup;
         QMap<QString, std::optional<QString>> files; // path: backup; nothing: there was no file
-        MacState mac;
 
         template <class Members>
         static void members(Members &m)
         {
+            MacState::members(m);
             m("date", &State::date);
             m("profiles", &State::profiles);
             m("prefsBackup", &State::prefsBackup);
             m("files", &State::files);
-            m("mac", &State::mac);
         }
         QStringList backups() const;
     };

@@ -257,5 +257,5 @@ LoadRecord::MacState LoaderFiles::revertFiles()
     for (const auto &[path, backup] : state->files.asKeyValueRange())
         replaced.append({path, backup});
     writer({}).undo(replaced);
-    return state->mac;
+    return *state;
 }
