@@ -6,6 +6,7 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTabBar>
 
 // The main window around a profile's page.
@@ -178,6 +179,33 @@ private Q_SLOTS:
         const auto *tabs = window.findChild<QTabBar *>();
         QVERIFY(desk.model.draft.editing() && tabs);
         QCOMPARE(tabs->width(), tabs->sizeHint().width());
+    }
+
+    // The press ends the field, so the button counts one change more under the pointer.
+    void oneClickSavesWhatIsStillBeingTyped()
+    {
+        LoadingDesk desk;
+        desk.model.signedIn.setKey("Anna");
+        desk.model.draft.beginEditing(desk.anna());
+        desk.model.draft.change(
+            [&](Profile &draft) { draft.settings[desk.toggle.label].spans = desk.other; });
+        MainWindow window(desk.model);
+        present(window);
+        const QString length = "Display / Basics / Edit Window Default Length";
+        RowList *list = listOf(window, "Preferences");
+        for (int row = 0; row < list->rows().rowCount(); ++row)
+            if (const auto index = list->rows().index(row, 0); list->rows().row(index).id == length)
+                list->setCurrentIndex(index);
+        list->setFocus();
+        press(Qt::Key_Return);
+        QTest::keyClicks(QApplication::focusWidget(), "8");
+        auto *save = titled<QPushButton>(&window, "Save Changes (1)");
+        QVERIFY(save);
+        QTest::mousePress(save, Qt::LeftButton);
+        turn();
+        QTest::mouseRelease(save, Qt::LeftButton);
+        desk.studio.pass(5s);
+        QVERIFY(desk.anna().profile.settings.contains(length));
     }
 
     void aLongNameIsReadWholeBesideTheSmallestPage()
