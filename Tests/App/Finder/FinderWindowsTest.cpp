@@ -114,7 +114,7 @@ private Q_SLOTS:
         };
         capture();
         QCOMPARE(desk.messages.alert()->title, "No Finder windows are open");
-        QVERIFY(desk.save({{}, true, false}));
+        QVERIFY(desk.save({{window("~/Mixes")}, true, false}));
 
         const int id = desk.studio.finder.open("/Users/anna/Takes", {0, 25, 1280, 1415});
         capture();

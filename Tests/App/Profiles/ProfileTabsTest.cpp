@@ -173,6 +173,20 @@ private Q_SLOTS:
         QVERIFY(!ProfileFile::read(desk.studio.files, desk.file).finder);
     }
 
+    // With the last window goes the switch that kept them all closed.
+    void otherWindowsCloseWithoutAnyOfItsOwn()
+    {
+        Profile profile;
+        profile.finder = {{window("~/Takes")}, true, false};
+        Desk desk(profile);
+        menu(desk.finder(), 0, "Remove").run();
+        QCOMPARE(status(desk.finder()), "Finder windows close when this profile loads.");
+        desk.studio.finder.open("/Users/anna/Mixes", {0, 25, 1280, 700});
+        const Profile anna = desk.app.library.at(desk.file)->profile;
+        desk.studio.await(desk.app.finder.arrangeFinder(anna, true, true));
+        QVERIFY(desk.studio.finder.windows().isEmpty());
+    }
+
     void euControlIsCompared()
     {
         Desk desk;

@@ -96,6 +96,7 @@ QCoro::Task<Saved> FinderWindows::changeFinderLayout(StoredProfile profile,
     co_return co_await m_library.edit(profile, [&](Profile &changed) {
         FinderLayout layout = changed.finder.value_or(FinderLayout());
         change(layout);
+        if (layout.isEmpty()) layout.openOnLoad = true; // that was about the windows
         changed.finder = layout.hasWork() ? std::optional(layout) : std::nullopt;
     });
 }
