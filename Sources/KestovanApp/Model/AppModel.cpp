@@ -182,7 +182,11 @@ void AppModel::refreshFromDisk()
 {
     library.refresh();
     surfaces.readAgain();
-    if (!ProTools::isRunning(mac.workspace)) prefs.reload();
+    finder.lookAgain();
+    if (ProTools::isRunning(mac.workspace)) return;
+    prefs.reload();
+    if (showing.page().tab == DetailTab::Live) // its rows lead to System Settings
+        run(live.refreshLive(), "Couldn't read the live settings");
 }
 
 void AppModel::keepBackups(int count)

@@ -250,6 +250,39 @@ private Q_SLOTS:
         QCOMPARE(shown(), "off");
     }
 
+    void whatWasChangedInOtherProgramsShowsWhenOneComesBack()
+    {
+        LoadingDesk desk;
+        Profile anna = desk.anna().profile;
+        anna.live = {{"mac.naturalScrolling", "on"}};
+        anna.finder.emplace().windows.emplace_back().path = "~/Takes";
+        desk.put(desk.rig, anna);
+        desk.refresh();
+        desk.studio.devices.setNaturalScrolling(true);
+        MainWindow window(desk.model);
+        present(window);
+        const auto show = [&](DetailTab tab) {
+            desk.model.showing.change([tab](Page &page) { page.tab = tab; });
+            turn();
+        };
+        const auto folder = [&] {
+            turn();
+            const RowModel &rows = listOf(window, "Finder windows")->rows();
+            return rows.cell(rows.index(1, 0)).lines.value(1).text;
+        };
+        show(DetailTab::Live);
+        QVERIFY(says(window, "already match “Anna”"));
+        desk.studio.devices.setNaturalScrolling(false);
+        desk.model.refreshFromDisk();
+        QVERIFY(!says(window, "already match “Anna”"));
+
+        show(DetailTab::Finder);
+        QVERIFY(folder().startsWith("Not found"));
+        desk.studio.files.makePath("/Users/anna/Takes");
+        desk.model.refreshFromDisk();
+        QCOMPARE(folder(), "~/Takes");
+    }
+
     void escapeEndsASearchFromItsResults()
     {
         LoadingDesk desk;

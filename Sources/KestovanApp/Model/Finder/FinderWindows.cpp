@@ -8,8 +8,7 @@ static const QString unreadable = QStringLiteral("Couldn't read Finder's windows
 FinderWindows::FinderWindows(Common &common, Library &library)
     : m_common(common), m_library(library), m_finder(common.mac, common.reachability),
       m_gate(common.mac.clock), m_reachability(common.mac),
-      m_reachable(m_reachability.changed.subscribe(
-          [this] { m_reachabilityChanges = m_reachabilityChanges + 1; }))
+      m_reachable(m_reachability.changed.subscribe([this] { lookAgain(); }))
 {
 }
 
@@ -20,7 +19,7 @@ int FinderWindows::screenCount() const
 
 bool FinderWindows::isFolder(const QString &path)
 {
-    m_reachabilityChanges.value();
+    m_looks.value();
     return m_reachability.folderIsThere(expandedPath(path, m_common.mac.places.home()));
 }
 

@@ -28,7 +28,8 @@ public:
     QCoro::Task<Saved> changeFinderLayout(StoredProfile profile,
                                           std::function<void(FinderLayout &)> change);
     int screenCount() const;
-    bool isFolder(const QString &path); // now; a view that follows learns of drives
+    bool isFolder(const QString &path);         // now; a view that follows learns of drives
+    void lookAgain() { m_looks = m_looks + 1; } // folders may have come and gone
 
 private:
     struct Waiting {
@@ -47,7 +48,7 @@ private:
     QList<Waiting> m_waiting;
     int m_lastNumber = 0;
     Reachability m_reachability;
-    QProperty<int> m_reachabilityChanges;
+    QProperty<int> m_looks;
     Subscription m_reachable;
     Scope m_scope;
 };
