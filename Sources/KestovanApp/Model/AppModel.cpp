@@ -183,6 +183,7 @@ void AppModel::refreshFromDisk()
     library.refresh();
     surfaces.readAgain();
     finder.lookAgain();
+    rigs.reloadRigs(); // not every server tells what other Macs write
     if (ProTools::isRunning(mac.workspace)) return;
     prefs.reload();
     if (showing.page().tab == DetailTab::Live) // its rows lead to System Settings

@@ -250,7 +250,7 @@ private Q_SLOTS:
         QCOMPARE(shown(), "off");
     }
 
-    void whatWasChangedInOtherProgramsShowsWhenOneComesBack()
+    void whatWasChangedElsewhereShowsWhenOneComesBack()
     {
         LoadingDesk desk;
         Profile anna = desk.anna().profile;
@@ -281,6 +281,13 @@ private Q_SLOTS:
         desk.studio.files.makePath("/Users/anna/Takes");
         desk.model.refreshFromDisk();
         QCOMPARE(folder(), "~/Takes");
+
+        const QString rig = "/Users/anna/Documents/Kestovan/Rigs.kestovan-rigs/rigs/B.json";
+        desk.studio.put(
+            rig, encode(RigInventory{.id = "B", .name = "Studio B", .updated = anna.created}));
+        desk.model.refreshFromDisk();
+        desk.studio.finishWork();
+        QCOMPARE(desk.model.rigs.nameOf("B"), "Studio B");
     }
 
     void escapeEndsASearchFromItsResults()
