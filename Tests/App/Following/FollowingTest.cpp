@@ -873,6 +873,17 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), told.isEmpty() ? QStringList() : QStringList({told, told}));
     }
 
+    void theFirstRoomTakesNothingOfTheOpenSession()
+    {
+        DayDesk desk;
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.startProgram();
+        const QStringList live = desk.model->library.roomDefault()->profile.live->keys();
+        QVERIFY(!live.isEmpty());
+        QVERIFY2(std::ranges::none_of(live, Profile::isLive), qPrintable(live.join(' ')));
+    }
+
     void theRoomIsResetToWhatItWasUpdatedWith()
     {
         Desk desk;

@@ -23,6 +23,11 @@ QCoro::Task<> RoomDefault::createRoomDefaultIfNeeded()
         co_return;
     auto profile = co_await m_capture.fresh(ProfilePlaces::roomName);
     if (!profile || m_library.roomDefault()) co_return; // made by hand meanwhile
+    // The Options menu may be as the person of an open session has it.
+    if (profile->live)
+        profile->live->removeIf([](const std::pair<const QString &, QString &> &one) {
+            return Profile::isLive(one.first);
+        });
     if (co_await m_library.add(std::move(*profile), m_library.roomFolder()))
         m_common.mac.defaults.set(created, true);
 }
