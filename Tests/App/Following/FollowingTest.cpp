@@ -81,6 +81,19 @@ private Q_SLOTS:
         QCOMPARE(desk.model->prefs.compare()->toLoad(desk.profile("Anna")), 0);
     }
 
+    // Something else looks at them at the same moment.
+    void aProfileTakesTheOptionsThatAreSetNow()
+    {
+        Desk desk;
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.flipOption(2);
+        const auto saving = desk.model->live.saveLive(*desk.model->library.storedProfile("Anna"));
+        desk.model->run(desk.model->live.refreshLive(), "Live settings");
+        desk.studio.runUntil([&] { return saving.isReady(); });
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{2});
+    }
+
     // Another Mac saves them while the question stands.
     void liveSettingsAreLoadedAsTheyAreByThen_data()
     {

@@ -113,13 +113,14 @@ QCoro::Task<> LiveSettings::refreshLive()
         if (now.error)
             now.starting = !co_await m_common.menus.off(
                 m_scope, [menus = m_common.menus] { return menus.preferencesAvailable(); });
-        if (number != m_asked) co_return;
         if (!ProTools::isRunning(m_common.mac.workspace)) {
             now.reading.reset();
             now.error.reset();
             now.starting = false;
         }
     }
+    if (number < m_read) co_return; // a later one was quicker
+    m_read = number;
     m_now = now;
     if (now.starting && !m_waitsForStart)
         m_common.messages.start(m_scope, readWhenReady(), "Couldn't read live settings");

@@ -69,7 +69,7 @@ private:
     const LiveEngine m_engine;
     const QList<LiveSetting> m_settings;
     QProperty<LiveState> m_now;
-    int m_asked = 0; // readings; the last one asked for is the one that stays
+    int m_asked = 0, m_read = 0; // numbers of readings: the last one, and the one that is shown
     Gate m_menu{m_common.mac.clock};
     bool m_waitsForStart = false;
     QObject m_following;
