@@ -364,7 +364,12 @@ QCoro::Task<Turn> ProToolsRun::whenProToolsReady(Scope &scope, QString label)
     if (gone()) co_return Turn::Cancelled;
     bool ready = co_await available();
     if (!ready) {
-        m_messages.say("Waiting for Pro Tools to finish starting before " + label + "…");
+        const QString waiting = "Waiting for Pro Tools to finish starting";
+        const Messages::Line before = m_messages.status();
+        const Subscription over([this, waiting, before] {
+            if (m_messages.sessionStatus().startsWith(waiting)) m_messages.keepSaying(before);
+        });
+        m_messages.say(waiting + " before " + label + "…");
         for (int looks = 1; !ready; ++looks) {
             co_await m_mac.clock.sleep(scope, 1s);
             if (gone()) co_return Turn::Cancelled;

@@ -30,12 +30,8 @@ void RunFollower::keepOrTell(const Waiting &lost)
 QCoro::Task<> RunFollower::becomeReady()
 {
     const Run then = m_common.proTools.now();
-    const Messages::Line before = m_common.messages.status();
     co_await m_common.proTools.whenProToolsReady(m_scope, "reading its menus");
-    if (m_common.proTools.now().number != then.number) co_return;
-    if (m_common.messages.sessionStatus().startsWith("Waiting for Pro Tools to finish starting"))
-        m_common.messages.keepSaying(before);
-    co_await m_live.refreshLive();
+    if (m_common.proTools.now().number == then.number) co_await m_live.refreshLive();
 }
 
 QCoro::Task<> RunFollower::proToolsLaunched()
