@@ -28,10 +28,14 @@ private Q_SLOTS:
         QCOMPARE(desk.app->live.liveDifferences(desk.onDisk("Emil")), QStringList());
         QCOMPARE(desk.run("load?profile=Emil"), "“Emil”: live settings already match");
 
+        const QString unread = "FAILED “Emil”: Pro Tools' Options menu couldn't be read: ";
+        desk.studio.accessibility.trust = false;
+        const QString kept = desk.run("load?profile=Emil");
+        QVERIFY2(kept.startsWith(unread + "This app needs Accessibility access"), qPrintable(kept));
+        desk.studio.accessibility.trust = true;
         desk.studio.proTools.hangs = true;
         const QString silent = desk.run("load?profile=Emil");
-        QVERIFY2(silent.startsWith("FAILED “Emil”: Pro Tools' Options menu couldn't be read: "),
-                 qPrintable(silent));
+        QVERIFY2(silent.startsWith(unread), qPrintable(silent));
     }
 
     void loadsMacSettingsFromAFileThatIsntListed()

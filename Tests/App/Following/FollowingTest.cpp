@@ -81,6 +81,34 @@ private Q_SLOTS:
         QCOMPARE(desk.model->prefs.compare()->toLoad(desk.profile("Anna")), 0);
     }
 
+    void aBusyProToolsGetsThePersonsOptionsAllTheSame()
+    {
+        Desk desk;
+        desk.model->settings.autoApplyLive.set(true);
+        desk.putPrefs({0, 1});
+        StudioProTools &proTools = desk.studio.proTools;
+        proTools.start(desk.annasSong);
+        desk.pass(60s);
+        const QString status = desk.status();
+        const auto hang = [&](Clock::Duration time) {
+            proTools.hangs = true;
+            desk.pass(time);
+            proTools.hangs = false;
+            desk.pass(60s);
+        };
+        desk.model->run(desk.model->live.refreshLive(), "Live settings");
+        hang(20s);
+        QCOMPARE(desk.status(), status); // it says no more that it waits
+
+        desk.flipOption(2);
+        desk.model->run(desk.model->current.applyCurrentProfile(), "Load");
+        hang(7s);
+        QCOMPARE(desk.liveFlippedIn(proTools.memoryBytes()), QSet<int>{0});
+        desk.model->run(desk.model->current.applyCurrentProfile(), "Load");
+        hang(60s);
+        QCOMPARE(desk.studio.notifications.posted.last().body, "3 couldn't be set.");
+    }
+
     // Something else looks at them at the same moment.
     void aProfileTakesTheOptionsThatAreSetNow()
     {

@@ -103,14 +103,15 @@ QCoro::Task<> LiveSettings::refreshLive()
     now.reading.reset();
     now.error.reset();
     now.starting = false;
-    if (m_common.proTools.checkAccessibility() && ProTools::isRunning(m_common.mac.workspace)) {
+    const bool isTrusted = m_common.proTools.checkAccessibility();
+    if (ProTools::isRunning(m_common.mac.workspace)) {
         try {
-            now.reading =
-                co_await m_common.menus.off(m_scope, [engine = m_engine] { return engine.read(); });
+            now.reading = co_await m_common.menus.patiently(
+                m_scope, [engine = m_engine] { return engine.read(); });
         } catch (const Failure &failure) {
             now.error = failure.text();
         }
-        if (now.error)
+        if (now.error && isTrusted)
             now.starting = !co_await m_common.menus.off(
                 m_scope, [menus = m_common.menus] { return menus.preferencesAvailable(); });
         if (!ProTools::isRunning(m_common.mac.workspace)) {
@@ -140,6 +141,14 @@ QCoro::Task<LiveOutcome> LiveSettings::applyOptions(Values wanted,
 {
     co_await refreshLive();
     const LiveState now = m_now;
+    if (!now.reading && ProTools::isRunning(m_common.mac.workspace)) {
+        LiveOutcome unread;
+        for (const LiveSetting &setting : m_engine.map.settings)
+            if (wanted.contains(setting.id) && (!only || only->contains(setting.id)))
+                unread.failed << LiveEngine::Skip{
+                    setting.id, now.error.value_or("Pro Tools' menus couldn't be read.")};
+        co_return unread;
+    }
     if (!now.isUsable()) co_return LiveOutcome{};
     const LiveEngine::Plan plan = m_engine.plan(wanted, *now.reading, only);
     const LiveEngine::Outcome outcome =
