@@ -178,6 +178,9 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.dialogs.asked.size(), 1);
 
         desk.studio.dialogs.answers = {{0}};
+        desk.studio.dialogs.meanwhile = [&] { // once more: that is asked already
+            desk.studio.await(desk.drives.openProfileFiles({ben}));
+        };
         open(ben);
         QCOMPARE(desk.studio.dialogs.asked[1].title, "Open “Ben”?");
         QVERIFY(desk.studio.dialogs.asked[1].message.startsWith("It's in “~/Downloads”, which"));

@@ -32,6 +32,7 @@ private:
     Library &m_library;
     ProfileCopies m_copies;
     QSet<QString> m_askedToRemember; // folders
+    QSet<QString> m_opening;         // files
     Subscription m_unlocked, m_mounted, m_unmounted;
     Scope m_scope;
     DriveScopes m_drives;

@@ -36,6 +36,9 @@ QCoro::Task<> Drives::openProfileFiles(QStringList files)
 
 QCoro::Task<> Drives::open(QString file)
 {
+    if (m_opening.contains(file)) co_return; // it is asked about already
+    m_opening << file;
+    const auto over = qScopeGuard([&] { m_opening.remove(file); });
     const auto opened = co_await read(file);
     if (!opened) co_return;
     m_library.refresh();
