@@ -15,12 +15,20 @@ Profile stamped(Profile profile)
     return profile;
 }
 
+Profile profileIn(const QByteArray &bytes)
+{
+    constexpr qsizetype longestName = 255;
+    Profile profile = decode<Profile>(bytes);
+    if (profile.name.size() > longestName) throw ProfileFile::NameTooLong();
+    return profile;
+}
+
 // What couldn't be read again isn't written.
 Profile readable(const QByteArray &bytes)
 {
     if (bytes.size() > ProfileFile::largest)
         throw JsonError("The profile is too large to be saved.");
-    return decode<Profile>(bytes);
+    return profileIn(bytes);
 }
 
 // What a profile may replace: a link can lead to any file of the person's by now.
@@ -96,10 +104,7 @@ QString ProfileFile::nameIn(const QString &path)
 
 Profile ProfileFile::read(const FileOps &files, const QString &path)
 {
-    constexpr qsizetype longestName = 255;
-    Profile profile = decode<Profile>(files.read(path, largest));
-    if (profile.name.size() > longestName) throw NameTooLong();
-    return profile;
+    return profileIn(files.read(path, largest));
 }
 
 std::optional<Profile> ProfileFile::add(const SafeWriter &writer, const QString &path,

@@ -204,7 +204,7 @@ private Q_SLOTS:
         QVERIFY(desk.library.isUnknown("Chloe"));
     }
 
-    void anEndlessNameIsntRead()
+    void anEndlessNameIsNeitherReadNorSaved()
     {
         LibraryDesk desk;
         desk.put(desk.rig, desk.named("Anna"));
@@ -216,6 +216,8 @@ private Q_SLOTS:
         QCOMPARE(unreadable.size(), 1);
         QCOMPARE(unreadable[0].name, "Endless");
         QCOMPARE(unreadable[0].why, "The profile's name is longer than a file's can be.");
+        const Profile pasted = desk.named(QString(256, u'b'));
+        QCOMPARE(desk.studio.await(desk.library.add(pasted)).why, unreadable[0].why);
     }
 
     void theRoomsOwnDefaultCountsBesideAnotherStudios()
