@@ -51,7 +51,7 @@ void AppModel::connect()
     on(library.changed, [this] { profilesChanged(); });
     on(library.renamed,
        [this](const ProfileRef &from, const ProfileRef &to) { profileRenamed(from, to); });
-    on(library.trashed, [this](const QString &file) { draft.trashed(file); });
+    on(library.trashed, [this](const QString &file) { profileTrashed(file); });
     on(reachability.told, [this](const QString &volume, bool answers) {
         const QString name = quoted(lastComponent(volume));
         if (answers)
@@ -213,6 +213,14 @@ void AppModel::profileRenamed(const ProfileRef &from, const ProfileRef &to)
     loading.renamed(from, to);
     current.renamed(from, to);
     draft.renamed(from, to);
+}
+
+// Nothing waits any more to change or load it.
+void AppModel::profileTrashed(const QString &file)
+{
+    draft.trashed(file);
+    loading.dropLoadOf({.file = file});
+    if (const auto due = capture.atQuit(); due && due->profile.file == file) capture.forgetAtQuit();
 }
 
 QCoro::Task<> AppModel::tell(QCoro::Task<Outcome> task, QString title)

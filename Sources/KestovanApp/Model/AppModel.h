@@ -63,6 +63,7 @@ private:
     void connect();
     void profilesChanged();
     void profileRenamed(const ProfileRef &from, const ProfileRef &to);
+    void profileTrashed(const QString &file);
     QCoro::Task<> startUp();
     // One that fails stops no other.
     QCoro::Task<> attempt(QCoro::Task<> task, QString title);

@@ -741,6 +741,23 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
     }
 
+    void nothingWaitsForAProfileInTheTrash()
+    {
+        Desk desk;
+        desk.answers({{"Restart Pro Tools to load", "Load When"}, {"Update “Anna”", "Update All"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        desk.choose("Load “Anna” into Pro Tools…");
+        desk.choose("Update “Anna” from Pro Tools…");
+        QVERIFY(desk.model->loading.waiting().load && desk.model->capture.atQuit());
+        desk.takeAsked();
+        desk.studio.await(
+            desk.model->current.deleteProfile(*desk.model->library.storedProfile("Anna")));
+        QVERIFY(!desk.model->loading.waiting().load && !desk.model->capture.atQuit());
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
     void passiveOnlyLoads()
     {
         Desk desk;
