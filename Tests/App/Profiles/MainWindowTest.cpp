@@ -51,8 +51,10 @@ private Q_SLOTS:
         QVERIFY(click(window, "Cancel"));
         QVERIFY(!desk.model->loading.waiting().load);
 
+        desk.model->showing.change([](Page &page) { page.search = "click"; });
         QVERIFY(click(window, "View Changes…"));
         QVERIFY(click(window, "Done (0 of 1 ticked)"));
+        QCOMPARE(desk.model->showing.page().search, ""); // else its results hide them
         QVERIFY(!says(window, "changed from “Anna”"));
         desk.studio.proTools.quit();
         desk.pass(20s);

@@ -61,6 +61,15 @@ public:
     {
         change([](Page &page) { page.included = page.liveIncluded = {}; });
     }
+    // The preferences that differ, whatever was searched for.
+    void showDifferences()
+    {
+        change([](Page &page) {
+            page.tab = DetailTab::Preferences;
+            page.onlyDifferences = true;
+            page.search.clear();
+        });
+    }
     std::optional<PageSheet> sheet() const { return m_sheet; }
     void setSheet(std::optional<PageSheet> sheet) { m_sheet = std::move(sheet); }
 

@@ -356,10 +356,7 @@ QCoro::Task<> CurrentProfile::updateWatched()
 void CurrentProfile::viewChanges()
 {
     if (const auto watched = m_watched.value()) m_library.select(watched->profile.file);
-    m_common.showing.change([](Page &page) {
-        page.tab = DetailTab::Preferences;
-        page.onlyDifferences = true;
-    });
+    m_common.showing.showDifferences();
     m_prefs.reload();
     m_common.showing.open(Window::Main);
     m_common.showing.setSheet(ChecklistSheet{});

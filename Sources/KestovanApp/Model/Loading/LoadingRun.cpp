@@ -237,10 +237,7 @@ QCoro::Task<> Loading::offerToShow(QString file, QStringList notLoaded)
         co_await m_common.messages.ask(m_scope, Questions::showSkipped(notLoaded));
     if (!Questions::yes(answer)) co_return;
     m_library.select(file);
-    m_common.showing.change([](Page &page) {
-        page.tab = DetailTab::Preferences;
-        page.onlyDifferences = true;
-    });
+    m_common.showing.showDifferences();
     m_prefs.reload();
     m_common.showing.open(Window::Main);
 }
