@@ -308,8 +308,8 @@ QCoro::Task<> AppModel::quit()
 {
     if (!co_await allWritten()) co_return;
     for (const Alert &one : unsaved()) {
-        const Answer answer =
-            co_await messages.ask(m_scope, {one.title, one.message, {"Cancel", "Quit Anyway"}, 0});
+        const Answer answer = co_await messages.ask(
+            m_quitting, {one.title, one.message, {"Cancel", "Quit Anyway"}, 0});
         if (answer.button != 1) co_return;
     }
     mac.application.terminate();

@@ -942,6 +942,21 @@ private Q_SLOTS:
         QVERIFY2(std::ranges::none_of(live, Profile::isLive), qPrintable(live.join(' ')));
     }
 
+    void whoQuitsTwiceAnswersOnce()
+    {
+        Desk desk;
+        desk.model->signedIn.made("Anna");
+        desk.model->draft.beginEditing(*desk.model->library.storedProfile("Anna"));
+        desk.model->draft.change([](Profile &draft) { draft.live->clear(); });
+        desk.person.replies = [](const Question &) { return Person::Reply{"", std::nullopt}; };
+        for (int pressed = 0; pressed < 2; ++pressed)
+            desk.model->run(desk.model->quit(), "Couldn't quit");
+        desk.pass(1s);
+        desk.person.comesBack();
+        desk.pass(1s);
+        QCOMPARE(desk.model->messages.pendingQuestion(), std::nullopt);
+    }
+
     void theRoomIsResetToWhatItWasUpdatedWith()
     {
         Desk desk;
