@@ -137,6 +137,80 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{3, 5}));
     }
 
+    // What is changed by hand while the last changes are still being saved.
+    void aDraftOutlastsASave()
+    {
+        Desk desk;
+        furnish(desk);
+        desk.startProgram();
+        AppModel &model = *desk.model;
+        Draft &draft = model.draft;
+        const auto edit = [&](const QString &name) {
+            model.signedIn.setKeySession(name);
+            draft.beginEditing(model.library.storedProfile(name).value());
+        };
+        const auto flip = [&](int toggle) {
+            const Setting &setting = desk.toggles[toggle];
+            draft.change([&](Profile &profile) {
+                profile.settings[setting.label].spans = DayDesk::other(setting);
+            });
+        };
+        const auto save = [&] {
+            model.run(draft.saveDraft(), "Test");
+            desk.pass(3s);
+        };
+        const auto saved = [&] {
+            return desk.flippedIn(ProfileFile::read(desk.studio.files, chris));
+        };
+        edit("Chris");
+        flip(0);
+        Subscription hangs = desk.studio.files.stall(server);
+        save();
+        flip(1);
+        hangs.reset();
+        desk.pass(3s);
+        QCOMPARE(saved(), (QSet<int>{0, 5}));
+        QCOMPARE(draft.draftChanges().size(), 1);
+
+        hangs = desk.studio.files.stall(server);
+        save();
+        draft.cancelEditing();
+        edit("Anna");
+        flip(2);
+        hangs.reset();
+        desk.pass(3s);
+        QCOMPARE(saved(), (QSet<int>{0, 1, 5}));
+        QCOMPARE(draft.draftChanges().size(), 1);
+        save();
+        QVERIFY(!draft.editing());
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 2}));
+
+        // Who goes to another profile meanwhile gets there.
+        edit("Chris");
+        flip(3);
+        hangs = desk.studio.files.stall(server);
+        save();
+        desk.person.replies = [](const Question &) { return Person::Reply{"Save Changes"}; };
+        bool left = false;
+        const auto leave = [&]() -> QCoro::Task<> { left = co_await draft.leave(); };
+        model.run(leave(), "Test");
+        desk.pass(3s);
+        hangs.reset();
+        desk.pass(3s);
+        QVERIFY(left);
+        QCOMPARE(saved(), (QSet<int>{0, 1, 3, 5}));
+
+        edit("Chris");
+        flip(4);
+        hangs = desk.studio.files.stall(server);
+        save();
+        draft.cancelEditing();
+        model.library.select(desk.file("Anna"));
+        hangs.reset();
+        desk.pass(3s);
+        QCOMPARE(model.library.selectedFile(), desk.file("Anna"));
+    }
+
     void theProgramStartsMeanwhile()
     {
         Desk desk;

@@ -23,7 +23,7 @@ QList<Part> whileEditing(AppModel &model)
     return {Action{.title = "Discard", .run = [&model] { model.draft.cancelEditing(); }},
             Part(Action{.title = "Save Changes (" + QString::number(changes) + ")",
                         .run = [&model] { model.run(model.draft.saveDraft(), "Couldn't save"); },
-                        .enabled = changes > 0,
+                        .enabled = changes > 0 && !model.draft.editing()->isSaving,
                         .symbol = "checkmark",
                         .look = Action::Main},
                  "save")};

@@ -22,6 +22,7 @@ std::optional<Profile> Draft::shownProfile() const
 void Draft::beginEditing(const StoredProfile &profile)
 {
     if (m_editing.value() || !m_signedIn.unlockedOrTold(profile.ref())) return;
+    ++m_number;
     m_hold = m_library.hold(profile.file);
     m_editing = Editing{profile, profile.profile};
 }
@@ -83,6 +84,8 @@ QStringList Draft::draftChanges() const
 // stays.
 QCoro::Task<bool> Draft::saveDraft()
 {
+    while (m_editing.value() && m_editing.value()->isSaving) // who leaves it waits for that
+        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(200));
     const auto editing = m_editing.value();
     if (!editing) co_return true;
     if (!m_signedIn.unlockedOrTold(editing->base.ref())) co_return false;
@@ -91,11 +94,19 @@ QCoro::Task<bool> Draft::saveDraft()
         cancelEditing();
         co_return true;
     }
+    const int number = m_number;
+    ::change(m_editing, [](Editing &now) { now.isSaving = true; });
     const Saved saved = co_await m_library.merge(editing->base, editing->draft);
+    if (number == m_number && m_editing.value()) { // else it was left, or another is edited by now
+        ::change(m_editing, [&](Editing &now) {
+            now.isSaving = false;
+            if (saved) now.base = {saved.profile.file, editing->draft};
+        });
+        if (draftChanges().isEmpty()) cancelEditing(); // else more was changed meanwhile
+        if (saved) m_library.select(saved.profile.file);
+    }
     const QString name = quoted(editing->draft.name);
     if (!savedOrTold(m_common.messages, saved)) co_return false;
-    cancelEditing();
-    m_library.select(saved.profile.file);
     const QString status = "Saved " + counted(count, "change") + " to " + name;
     const auto current = m_signedIn.now().current;
     if (current && nameKey(*current) == nameKey(editing->base.profile.name))

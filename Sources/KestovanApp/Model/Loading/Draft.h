@@ -3,8 +3,9 @@
 #include "KestovanApp/Model/Loading/Loading.h"
 
 struct Editing {
-    StoredProfile base; // as it was when editing began
+    StoredProfile base; // as it was when editing began, or when it was saved last
     Profile draft;
+    bool isSaving = false;
     bool operator==(const Editing &) const = default;
 };
 
@@ -39,6 +40,7 @@ private:
     LiveSettings &m_live;
     Loading &m_loading;
     QProperty<std::optional<Editing>> m_editing;
+    int m_number = 0;    // of the editing that began last
     Subscription m_hold; // stays selected meanwhile
     Scope m_scope;
 };
