@@ -238,6 +238,31 @@ private Q_SLOTS:
             "Reverted to the backup from "));
     }
 
+    // Pro Tools' quit may load the room's own, each time.
+    void whatCantBeLoadedIsAskedAboutWhenSomebodyChoseIt()
+    {
+        LoadingDesk desk;
+        const Setting type = *desk.model.maps.settings.setting("Bounce Mix / File / File Type");
+        Profile anna = desk.anna().profile;
+        anna.settings = {
+            {type.label, {type.values["AIFF"], {}, {{{type.spans[0].block, 99}}}, {}}}};
+        ProfileFile::write(desk.model.writer, desk.anna().file, anna);
+        desk.refresh();
+        desk.studio.await(desk.model.loading.run({.source = desk.anna().ref()}));
+        desk.studio.pass(2s);
+        QCOMPARE(desk.asked(), QStringList());
+        QCOMPARE(desk.model.messages.sessionStatus(), "No preferences were loaded from “Anna”");
+        desk.studio.await(desk.model.loading.requestApply(desk.load()));
+        desk.studio.pass(2s);
+        const QString told = "1 setting couldn't be loaded";
+        QCOMPARE(desk.asked(), QStringList{told});
+        desk.studio.put("/Users/anna/Old", "");
+        desk.studio.await(
+            desk.model.runFollower.startTrash({{"/Users/anna/Old"}, desk.anna().ref(), false, {}}));
+        desk.studio.pass(2s);
+        QCOMPARE(desk.asked(), (QStringList{told, told}));
+    }
+
     void noReportClaimsWhatDidntHappen()
     {
         const auto status = [](const LoadOutcome &outcome) {

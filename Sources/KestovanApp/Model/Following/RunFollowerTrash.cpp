@@ -68,7 +68,7 @@ QCoro::Task<> RunFollower::performTrash(TrashRequest request, Waiting waiting)
     }
     std::optional<LoadRequest> load;
     if (request.start)
-        load = LoadRequest{.source = *request.start};
+        load = LoadRequest{.source = *request.start, .how = How::Now};
     else if (waiting.load)
         load = waiting.load;
     if (request.start && waiting.load)

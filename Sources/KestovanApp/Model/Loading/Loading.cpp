@@ -147,6 +147,7 @@ QCoro::Task<> Loading::carryOut(LoadRequest load, How how)
     const auto loading = m_common.messages.loading();
     if (const auto *profile = std::get_if<ProfileRef>(&load.source))
         m_drives.offerToRemember(profile->file);
+    load.how = how;
     if (!isRunning() && !isEnding()) {
         co_await run(load);
         co_return;
@@ -155,7 +156,6 @@ QCoro::Task<> Loading::carryOut(LoadRequest load, How how)
     const auto earlier = m_waiting.value().load;
     const QString instead = earlier ? loadLabel(*earlier) : label;
     const bool replaces = !sameIgnoringCase(instead, label);
-    load.how = how;
     changeWaiting([&](Waiting &waiting) { waiting.load = load; });
     if (how == How::Restart && !isEnding()) {
         if (replaces)

@@ -58,7 +58,9 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
         messages.show(withUndo(outcome, report));
     else if (!report.title.isEmpty())
         messages.notify(report.title, report.body);
-    if (const QStringList problems = outcome.problems(); !problems.isEmpty())
+    // The room's load at a quit, which nobody chose, comes with each of them.
+    const QStringList problems = outcome.problems();
+    if (!problems.isEmpty() && (outcome.written || load.how))
         messages.start(m_scope, offerToShow(ref.file, problems), report.status);
     m_surfaces.forgetUndo();
     messages.start(m_scope, m_surfaces.loadEuControl(profile, load.only),
