@@ -211,6 +211,27 @@ private Q_SLOTS:
         QCOMPARE(model.library.selectedFile(), desk.file("Anna"));
     }
 
+    // Others come while a profile there waits to be updated.
+    void anUpdateTakesWhatWasThereWhenItWasAskedFor()
+    {
+        Desk desk;
+        furnish(desk);
+        desk.startProgram();
+        AppModel &model = *desk.model;
+        desk.putPrefs({3});
+        model.signedIn.made("Chris");
+        Subscription hangs = desk.studio.files.stall(chris);
+        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
+                  "Test");
+        desk.pass(5s);
+        model.run(model.sessions.selectCurrentProfile("Anna"), "Test");
+        desk.pass(5s);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{0});
+        hangs.reset();
+        desk.pass(1min);
+        QCOMPARE(desk.flippedIn(ProfileFile::read(desk.studio.files, chris)), QSet<int>{3});
+    }
+
     void theProgramStartsMeanwhile()
     {
         Desk desk;

@@ -141,12 +141,13 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
     // Somebody else may work here by now.
     if (what == Questions::Update::Cancel || !m_signedIn.unlockedOrTold(profile.ref())) co_return;
 
+    const auto held = this->held(); // others' may be there once the live settings are saved
     std::optional<QSet<QString>> only;
     if (what == Questions::Update::Ticked)
         only = ticked;
     else if (const Saved live = co_await m_live.saveLive(profile); !live && !tellSaved(live))
         co_return;
-    if (const Saved saved = co_await savePrefs(profile, held(), only))
+    if (const Saved saved = co_await savePrefs(profile, held, only))
         m_library.select(saved.profile.file);
 }
 
