@@ -70,6 +70,14 @@ private Q_SLOTS:
         QCOMPARE(studio.proTools.memoryBytes(), before);
     }
 
+    void looksForNoNumberThatTheMapKnowsElsewhere()
+    {
+        PreferencesStudio studio;
+        Setting offset = studio.setting("Operation / Video / Video Sync Offset");
+        offset.noWindow = true;
+        QVERIFY(!PrefsReading::of(offset));
+    }
+
     void setsAllAndWritesThem()
     {
         PreferencesStudio studio;

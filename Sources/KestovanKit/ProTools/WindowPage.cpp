@@ -10,7 +10,7 @@ std::optional<PrefsReading> PrefsReading::of(const Setting &setting)
                                                     {Setting::Control::Popup, Kind::Popup},
                                                     {Setting::Control::Number, Kind::TextField}};
     const auto kind = kinds.constFind(setting.control);
-    if (kind == kinds.constEnd()) return {};
+    if (kind == kinds.constEnd() || (setting.noWindow && *kind == Kind::TextField)) return {};
     PrefsReading reading{*kind, setting.tab, {}, setting.title, {}};
     for (const QString &group : setting.groups)
         if (!group.isEmpty() && group != setting.tab) reading.group = group;
