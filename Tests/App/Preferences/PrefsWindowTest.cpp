@@ -67,6 +67,24 @@ private Q_SLOTS:
         QCOMPARE(desk.app.prefs.now()->current.settings.value(grids).spans, on);
     }
 
+    // The session's own value is showing then.
+    void aCheckWithASessionOpenKeepsWhatAnotherFound()
+    {
+        Desk desk;
+        const QString latch = "Operation / Transport / Latch Forward/Rewind";
+        const SpanRef moved{"204b#0", "204B/options", 6, 1};
+        SettingsMap &map = desk.studio.screen.maps().settings;
+        map = map.overriding({{latch, {moved}}});
+        desk.studio.proTools.hold(moved, QByteArray::fromHex("01"));
+        desk.studio.await(desk.app.window.checkAgainstProTools());
+        QVERIFY(desk.app.prefs.now()->doubtful.contains(latch));
+
+        desk.studio.proTools.openSession(ProToolsStudio::song);
+        desk.studio.runUntil([&] { return desk.app.proTools.now().session.has_value(); });
+        desk.studio.await(desk.app.window.checkAgainstProTools());
+        QVERIFY(desk.app.prefs.now()->doubtful.contains(latch));
+    }
+
     void whatCantBeSetWaitsOrIsTold()
     {
         Desk desk;

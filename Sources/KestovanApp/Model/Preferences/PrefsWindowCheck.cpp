@@ -172,6 +172,11 @@ QCoro::Task<> PrefsWindow::check()
         else
             items << without(label, PrefsCheck::Outcome::Unreadable, error);
     }
+    // What can't be seen now is still as an earlier check found it.
+    for (const Item &earlier : m_prefs.prefsCheck().value_or(PrefsCheck::Report()).differing())
+        for (Item &item : items)
+            if (item.label == earlier.label && !item.window && prefs->doubtful.contains(item.label))
+                item = earlier;
     const PrefsCheck::Report report{m_common.mac.clock.now(), version, items};
     QSet<QString> wrong;
     for (const Item &item : report.differing())
