@@ -109,15 +109,16 @@ private Q_SLOTS:
         LoadingDesk desk;
         desk.start();
         Loading &loading = desk.model.loading;
-        LoadRequest other = desk.load();
-        std::get<ProfileRef>(other.source).name = "Ben";
-        desk.studio.await(loading.carryOut(other, How::AtQuit));
         const Before before{.current = "Ben"};
         LoadRequest load = desk.load();
         load.before = before;
         desk.studio.await(loading.carryOut(load, How::AtQuit));
+        // Another one instead; who is there stays the same.
+        LoadRequest other = desk.load();
+        std::get<ProfileRef>(other.source).name = "Chris";
+        desk.studio.await(loading.carryOut(other, How::AtQuit));
         QCOMPARE(desk.model.messages.sessionStatus(),
-                 "“Anna” will be loaded when Pro Tools quits (instead of “Ben”)");
+                 "“Chris” will be loaded when Pro Tools quits (instead of “Anna”)");
 
         std::optional<Before> back;
         const Subscription event =
