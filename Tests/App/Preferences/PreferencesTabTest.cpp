@@ -107,6 +107,21 @@ private Q_SLOTS:
         QCOMPARE(tickedPreferences(desk.app), QSet<QString>{grids});
     }
 
+    // A check of this version found it to read differently in the file.
+    void aRowTellsThatTheWindowLoadsIt()
+    {
+        Desk desk;
+        desk.differ(grids);
+        desk.app.prefs.setPrefsCheck(
+            {.date = desk.studio.clock.now(),
+             .proToolsVersion = "2024.10.2",
+             .items = {{.label = grids, .outcome = PrefsCheck::Outcome::Differs}}});
+        desk.app.prefs.reload();
+        const Cell cell = row(preferencesTab(desk.app), grids).cells[0];
+        QVERIFY(cell.ticked.value());
+        QCOMPARE(cell.lines[1].text, "Loads through Pro Tools' Preferences window");
+    }
+
     void whatIsOnlyStoredIsNotTicked()
     {
         Desk desk;

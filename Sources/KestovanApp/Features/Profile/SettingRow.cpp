@@ -43,6 +43,8 @@ Line SettingRows::note(const Setting &setting) const
     const auto quiet = [](const QString &text, const QString &symbol = {}) {
         return Line{.text = text, .tone = Tone::Secondary, .symbol = symbol};
     };
+    if (compare->prefs().doubtful.contains(setting.label))
+        return quiet("Loads through Pro Tools' Preferences window");
     if (compare->unreadableReason(setting))
         return {.text = "Can't be read reliably here - left alone",
                 .tone = Tone::Attention,
