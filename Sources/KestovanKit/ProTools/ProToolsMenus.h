@@ -38,11 +38,12 @@ public:
         bool operator==(const WindowInfo &) const = default;
     };
     QList<WindowInfo> windows() const;
+    // Its file; nothing: none is open. Throws when Pro Tools doesn't tell.
+    std::optional<QString> openSession() const;
 
     // These never throw: nothing means that nothing was seen, which `isBusy` may explain.
     // Its text, or its title, or "a dialog"; one window may be passed over.
     std::optional<QString> modalDialog(const std::optional<Element> &butFor = {}) const;
-    std::optional<QString> openSession() const; // the file
     std::optional<bool> isSessionOpen() const;
     // Whether Pro Tools has come up far enough to show its Preferences.
     bool preferencesAvailable() const;

@@ -70,14 +70,14 @@ static QString pathOf(const FileOps &files, const QString &document)
 std::optional<QString> ProToolsMenus::openSession() const
 {
     static const QStringList extensions{"ptx", "ptf", "pts", "ptxt"};
-    try {
-        for (const WindowInfo &window : windows()) {
-            const QString path = pathOf(m_mac.files, window.document.value_or(QString()));
-            if (extensions.contains(pathExtension(path).toLower())) return path;
-        }
-    } catch (const PrefsError &) {
-        // Without Pro Tools there is no session.
+    bool answered = true;
+    for (const Element &window : sure<QList<Element>>(appElement(), "AXWindows").value_or(none)) {
+        const auto document = read<QString>(window, "AXDocument");
+        const QString path = pathOf(m_mac.files, document.value.value_or(QString()));
+        if (extensions.contains(pathExtension(path).toLower())) return path;
+        answered = answered && document.answered;
     }
+    if (!answered) throw PrefsError::io("Pro Tools isn't answering right now.");
     return {};
 }
 

@@ -66,6 +66,18 @@ private Q_SLOTS:
         QCOMPARE(desk.told, (QStringList{"launched", "opened"}));
     }
 
+    // It would be opened anew, and what was changed in its Options menu set back.
+    void silenceIsNoClosedSession()
+    {
+        RunDesk desk;
+        desk.until("opened");
+        desk.studio.screen.manner = [](auto &, const QString &attribute) {
+            return StudioScreen::Manner{0ms, attribute == u"AXWindows"};
+        };
+        desk.studio.pass(40s);
+        QCOMPARE(desk.told, QStringList{"opened"});
+    }
+
     void aSessionOnAServerThatHangsHoldsNobodyUp()
     {
         const QString song = "/Volumes/SERVER/Song 2.ptx";

@@ -153,13 +153,16 @@ QCoro::Task<> ProToolsRun::lookAtWindows(Scope &scope)
     const Run then = m_now;
     m_looking = true;
     Subscription looking([this] { m_looking = false; });
-    const auto file =
-        co_await m_menus.off(scope, [menus = m_menus] { return menus.openSession(); });
+    std::optional<QString> file;
+    try {
+        file = co_await m_menus.patiently(scope, [menus = m_menus] { return menus.openSession(); });
+    } catch (const Failure &) {
+        co_return; // silence is no closed session
+    }
     const bool mayBeSaved = file && then.session && then.session->file == *file;
     const auto changed = mayBeSaved ? co_await modified(scope, *file) : std::nullopt;
     looking.reset();
     if (!m_observes || !m_now.value().running || m_now.value().number != then.number) co_return;
-    if (!file && m_menus.isBusy()) co_return; // silence is no closed session
     sessionIs(file, changed);
 }
 

@@ -24,13 +24,12 @@ QCoro::Task<ProToolsRun::Holding> ProToolsRun::openInProTools(Scope &scope, QStr
     if (session && sameText(co_await resolved(scope, session->file), real)) co_return Holding::Yes;
     if (!m_menus.isTrusted(false)) co_return Holding::Unseen;
 
-    const auto look = [menus = m_menus] {
-        const auto open = menus.openSession();
-        return std::pair(open, !open && menus.isBusy());
-    };
-    const auto [open, busy] =
-        co_await m_mac.background.off(scope, Background::Queue::Accessibility, look);
-    if (busy) co_return Holding::Unanswered;
+    std::optional<QString> open;
+    try {
+        open = co_await m_menus.patiently(scope, [menus = m_menus] { return menus.openSession(); });
+    } catch (const Failure &) {
+        co_return Holding::Unanswered;
+    }
     const bool same = open && sameText(co_await resolved(scope, *open), real);
     co_return same ? Holding::Yes : Holding::No;
 }

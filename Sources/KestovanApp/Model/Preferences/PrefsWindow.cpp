@@ -16,9 +16,13 @@ PrefsWindow::PrefsWindow(Common &common, ProToolsPrefs &prefs) : m_common(common
 
 QCoro::Task<bool> PrefsWindow::sessionIsOpen()
 {
-    co_return co_await m_common.mac.background.off(
-        m_scope, Background::Queue::Accessibility,
-        [menus = m_common.menus] { return menus.openSession().has_value(); });
+    try {
+        const auto session = co_await m_common.menus.patiently(
+            m_scope, [menus = m_common.menus] { return menus.openSession(); });
+        co_return session.has_value();
+    } catch (const Failure &) {
+        co_return false; // its Preferences won't answer either, which is told
+    }
 }
 
 QCoro::Task<std::optional<QByteArray>> PrefsWindow::fileBytes()
