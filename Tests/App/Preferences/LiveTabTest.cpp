@@ -83,6 +83,21 @@ private Q_SLOTS:
         QVERIFY(!desk.action("Load 0 into Pro Tools").enabled);
     }
 
+    void tellsWhyNothingWasLoaded()
+    {
+        Desk desk;
+        desk.start();
+        desk.studio.await(desk.model.proTools.whenProToolsReady(desk.scope, "a test"));
+        desk.studio.proTools.play();
+        auto loading = desk.model.live.loadTicked(desk.anna().profile, {"loopPlayback"});
+        desk.studio.pass(5s);
+        desk.studio.proTools.stop();
+        desk.studio.proTools.closeSession();
+        desk.studio.await(std::move(loading));
+        QCOMPARE(desk.model.messages.alert()->message,
+                 "Pro Tools' Options menu needs a session open.");
+    }
+
     void aRowShowsBothValuesAndIsEditedByHand()
     {
         Desk desk;

@@ -230,7 +230,10 @@ QCoro::Task<> LiveSettings::loadTicked(Profile profile, QSet<QString> ids)
     if (turn != Turn::Go) co_return;
     const LiveOutcome outcome = co_await applyLive(profile, All, ids);
     const QString loaded = "Loaded " + counted(LiveCounts::of(outcome).loaded, "live setting");
-    const QStringList lines = report(outcome);
+    QStringList lines = report(outcome);
+    // Its session may have been closed while this waited.
+    if (lines.isEmpty() && !m_now.value().isUsable() && std::ranges::any_of(ids, Profile::isLive))
+        lines << "Pro Tools' Options menu needs a session open.";
     if (lines.isEmpty())
         m_common.messages.say(loaded + " - checked");
     else
