@@ -122,8 +122,7 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> fr
     QSet<QString> later = quitOnlyLabels();
     if (only) later &= *only;
     if (m_common.proTools.now().running && !later.isEmpty()) {
-        m_atQuit = AtQuit{saved.profile.ref(), later};
-        m_updatedTo = saved.profile.profile;
+        m_atQuit = Due{{saved.profile.ref(), later}, saved.profile.profile};
         body = "Favorites and shortcuts will be added to " + name + " when Pro Tools quits.";
     }
     m_common.messages.notify("Updated " + name, body);
@@ -162,8 +161,7 @@ QCoro::Task<> Capture::updateAtQuit()
     // What was restored, edited or saved elsewhere since the update stays.
     QSet<QString> labels = due->labels;
     labels.removeIf([&](const QString &label) {
-        return listed && !(holdSame(listed->profile.settings, m_updatedTo.settings, label) &&
-                           holdSame(listed->profile.files, m_updatedTo.files, label));
+        return listed && !holdSame(listed->profile, due->saved, label);
     });
     if (labels.isEmpty()) co_return;
     const Saved saved = co_await update(profile, labels, held(), Allowed::OwnChanges);
@@ -259,6 +257,7 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion(PrefsSnapshot started)
 
 void Capture::renamed(const ProfileRef &from, const ProfileRef &to)
 {
-    const auto due = m_atQuit.value();
-    if (due && due->profile.file == from.file) m_atQuit = AtQuit{to, due->labels};
+    change(m_atQuit, [&](Due &due) {
+        if (due.profile.file == from.file) due.profile = to;
+    });
 }

@@ -38,7 +38,7 @@ public:
     bool tellSaved(const Saved &saved);
     // Asks; what is missing yet follows at the quit.
     QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked);
-    std::optional<AtQuit> atQuit() const { return m_atQuit; }
+    std::optional<AtQuit> atQuit() const { return m_atQuit.value(); }
     void forgetAtQuit() { m_atQuit = std::nullopt; }
     QCoro::Task<> updateAtQuit();
     // True: the current profile was updated, so nothing it holds differs.
@@ -48,6 +48,10 @@ public:
     Event<StoredProfile> updated; // to Changes: by hand, from what Pro Tools holds now
 
 private:
+    struct Due : AtQuit {
+        SavedPreferences saved; // by the update that goes on then
+        bool operator==(const Due &) const = default;
+    };
     QCoro::Task<Saved> update(StoredProfile into, std::optional<QSet<QString>> only,
                               std::optional<Held> from, Allowed allowed);
     void tellMissing(const Held &saved);
@@ -59,7 +63,6 @@ private:
     ProToolsPrefs &m_prefs;
     LiveSettings &m_live;
     Rigs &m_rigs;
-    QProperty<std::optional<AtQuit>> m_atQuit;
-    SavedPreferences m_updatedTo; // by the update that goes on at the quit
+    QProperty<std::optional<Due>> m_atQuit;
     Scope m_scope;
 };

@@ -249,8 +249,7 @@ bool Changes::isLeft(const StoredProfile &profile, const QString &label, bool of
         return left.profile.file == profile.file && left.prefs.contains(label) &&
                (!ofThatRun || left.ofThisRun.contains(label)) &&
                m_prefs.now()->holdsSame(*left.held.prefs, label) &&
-               holdSame(profile.profile.settings, then.settings, label) &&
-               holdSame(profile.profile.files, then.files, label);
+               holdSame(profile.profile, then, label);
     });
 }
 
@@ -367,10 +366,7 @@ QCoro::Task<Unkept> Changes::onceThere(Scope &scope, Unkept changed)
     }
     changed.profile = *there;
     const Profile &now = changed.profile.profile, &held = changed.held.profile;
-    changed.prefs.removeIf([&](const QString &label) {
-        return holdSame(now.settings, held.settings, label) &&
-               holdSame(now.files, held.files, label);
-    });
+    changed.prefs.removeIf([&](const QString &label) { return holdSame(now, held, label); });
     changed.live = m_live.differing(changed.live, now);
     changed.isAll = false; // it holds more than was changed
     co_return changed;

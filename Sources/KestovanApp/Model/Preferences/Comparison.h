@@ -107,6 +107,10 @@ bool holdSame(const QMap<QString, Value> &a, const QMap<QString, Value> &b, cons
         return inA == a.constEnd() && inB == b.constEnd();
     return *inA == *inB;
 }
+inline bool holdSame(const SavedPreferences &a, const SavedPreferences &b, const QString &label)
+{
+    return holdSame(a.settings, b.settings, label) && holdSame(a.files, b.files, label);
+}
 
 // "Changed: A, B and 4 more."; nothing for an empty list.
 std::optional<QString> changedList(const QStringList &names, qsizetype most = 6);
