@@ -348,7 +348,7 @@ QCoro::Task<> CurrentProfile::updateWatched()
         co_return;
     }
     clearWatchedProfile();
-    const auto held = m_capture.heldFor(profile->profile, m_changes.started());
+    const auto held = m_capture.held(m_changes.started());
     if (const Saved saved = co_await m_capture.savePrefs(*profile, held))
         settled.notify(saved.profile.ref(), PrefsAnswer::Update);
 }

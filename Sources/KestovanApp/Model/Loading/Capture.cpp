@@ -16,7 +16,7 @@ Capture::Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsP
 {
 }
 
-std::optional<Held> Capture::held() const
+std::optional<Held> Capture::held(std::shared_ptr<const PrefsSnapshot> started) const
 {
     m_prefs.reload();
     const auto prefs = m_prefs.now();
@@ -31,26 +31,13 @@ std::optional<Held> Capture::held() const
     } catch (const Failure &failure) {
         noEuControl = failure.text();
     }
-    return Held{prefs,
+    return Held{m_prefs.compare(), started,
                 ProfileBuilder::capture(
                     {}, {.prefs = prefs,
                          .eucon = eucon,
                          .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
                          .now = now}),
                 noEuControl};
-}
-
-std::optional<Held> Capture::heldFor(const Profile &own, const PrefsSnapshot &started) const
-{
-    auto held = this->held();
-    if (!held) return {};
-    for (const QString &label : m_prefs.compare()->leftByLoad(own)) {
-        if (started.file && !held->prefs->holdsSame(started, label)) continue;
-        held->profile.settings.remove(label);
-        if (own.files.contains(label)) held->profile.files[label] = own.files[label];
-    }
-    held->profile = m_prefs.compare()->withMissingFavorites(held->profile, own);
-    return held;
 }
 
 // A profile keeps those that it has.
@@ -96,10 +83,7 @@ QCoro::Task<Saved> Capture::update(StoredProfile into, std::optional<QSet<QStrin
 {
     if (!from) co_return Saved{Saved::Failed, into, m_prefs.now()->error.value_or(QString())};
     if (!only) tellMissing(*from);
-    const auto change = [&](Profile &profile) {
-        const Profile fresh = m_prefs.compare()->withMissingFavorites(from->profile, profile);
-        profile = ProfileBuilder::updating(profile, fresh, only, from->prefs->unreadableFiles);
-    };
+    const auto change = [&](Profile &profile) { profile = from->savedTo(profile, only); };
     co_return co_await m_library.edit(into, change, allowed);
 }
 
@@ -204,7 +188,7 @@ Question Capture::updateForVersion(const StoredProfile &profile, const QString &
             {"Update Profile", "Not Now"}};
 }
 
-QCoro::Task<bool> Capture::offerUpdateForNewVersion(PrefsSnapshot started)
+QCoro::Task<bool> Capture::offerUpdateForNewVersion(std::shared_ptr<const PrefsSnapshot> started)
 {
     const auto version = ProTools::installedVersion(m_common.mac);
     const auto name = m_signedIn.now().current;
@@ -226,7 +210,7 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion(PrefsSnapshot started)
         co_return false;
     }
     // Others' may be there by the time that somebody answers.
-    const auto held = heldFor(profile->profile, started);
+    const auto held = this->held(started);
     if (!held) co_return false;
     // What differs after another's load is theirs, not the new version's doing.
     const QString loaded = m_common.settings.lastLoadedProfile.value().value_or(*name);
@@ -239,16 +223,7 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion(PrefsSnapshot started)
         co_return false;
     }
     tellMissing(*held);
-    const auto change = [&](Profile &updated) {
-        const Profile now = updated, &asked = profile->profile;
-        updated = ProfileBuilder::updating(now, held->profile, {}, held->prefs->unreadableFiles);
-        // What others saved while the question stood stays.
-        for (const auto &[label, setting] : now.settings.asKeyValueRange())
-            if (!holdSame(now.settings, asked.settings, label)) updated.settings[label] = setting;
-        for (const auto &[label, text] : now.files.asKeyValueRange())
-            if (!holdSame(now.files, asked.files, label)) updated.files[label] = text;
-        if (now.eucon != asked.eucon) updated.eucon = now.eucon;
-    };
+    const auto change = [&](Profile &now) { now = held->savedTo(now, {}, &profile->profile); };
     if (!tellSaved(co_await m_library.edit(*profile, change, Allowed::OwnChanges))) co_return false;
     messages.notify("Updated " + shown + " for Pro Tools " + *version,
                     "Saved with this version's preferences.");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KestovanApp/Model/Loading/Held.h"
 #include "KestovanApp/Model/Plugins/Rigs.h"
 #include "KestovanApp/Model/Preferences/LiveSettings.h"
 #include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
@@ -11,23 +12,14 @@ struct AtQuit {
     bool operator==(const AtQuit &) const = default;
 };
 
-// What Pro Tools and the Mac held at one time.
-struct Held {
-    std::shared_ptr<const PrefsSnapshot> prefs;
-    Profile profile;     // made of it; without a name
-    QString noEuControl; // why its settings couldn't be read
-};
-
 // From Pro Tools into a profile.
 class Capture {
 public:
     Capture(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
             LiveSettings &live, Rigs &rigs);
 
-    // Nothing: there are no preferences.
-    std::optional<Held> held() const;
-    // Where a load leaves others' values, the profile's own stay, unless changed since `started`.
-    std::optional<Held> heldFor(const Profile &own, const PrefsSnapshot &started) const;
+    // Nothing: there are no preferences. `started`: nobody saves them by hand, see Held.
+    std::optional<Held> held(std::shared_ptr<const PrefsSnapshot> started = {}) const;
     QCoro::Task<std::optional<Profile>> fresh(QString name,
                                               std::optional<QMap<QString, QString>> savedLive = {});
     QCoro::Task<Saved> create(QString name, std::optional<FinderLayout> finder = {});
@@ -42,7 +34,7 @@ public:
     void forgetAtQuit() { m_atQuit = std::nullopt; }
     QCoro::Task<> updateAtQuit();
     // True: the current profile was updated, so nothing it holds differs.
-    QCoro::Task<bool> offerUpdateForNewVersion(PrefsSnapshot started);
+    QCoro::Task<bool> offerUpdateForNewVersion(std::shared_ptr<const PrefsSnapshot> started);
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
     Event<StoredProfile> updated; // to Changes: by hand, from what Pro Tools holds now

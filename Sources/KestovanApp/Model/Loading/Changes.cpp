@@ -248,7 +248,7 @@ bool Changes::isLeft(const StoredProfile &profile, const QString &label, bool of
         const Profile &then = left.profile.profile;
         return left.profile.file == profile.file && left.prefs.contains(label) &&
                (!ofThatRun || left.ofThisRun.contains(label)) &&
-               m_prefs.now()->holdsSame(*left.held.prefs, label) &&
+               m_prefs.now()->holdsSame(left.held.prefs(), label) &&
                holdSame(profile.profile, then, label);
     });
 }
@@ -267,10 +267,10 @@ QStringList Changes::open(const StoredProfile &profile) const
 Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
 {
     Unkept found{.profile = profile};
-    const auto held = m_capture.heldFor(profile.profile, *m_started);
+    const auto held = m_capture.held(m_started);
     if (!held) return found;
     found.held = *held;
-    const PrefsSnapshot &now = *held->prefs;
+    const PrefsSnapshot &now = held->prefs();
     const QStringList differing = m_prefs.compare()->changedByLoad(profile.profile);
     const auto person =
         std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
@@ -283,7 +283,7 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     };
     for (const QString &label : differing) {
         if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
-        const bool isOfThisRun = this->isOfThisRun(now, label);
+        const bool isOfThisRun = held->isOfThisRun(label);
         if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false) || isSavedSince(label)))
             continue;
         if (isOfThisRun) found.ofThisRun << label;
@@ -294,7 +294,7 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     found.others = !found.ofThisRun.isEmpty() && worked().size() > 1;
     if (worked().size() == 1)
         for (const Setting &setting : m_prefs.compare()->map().settings)
-            if (!isSessions(setting) && isOfThisRun(now, setting.label))
+            if (!isSessions(setting) && held->isOfThisRun(setting.label))
                 found.along << setting.label;
 
     // Where EuControl has no settings, or none that can be read, there are none to keep.
@@ -309,11 +309,6 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
 
     found.live = m_live.differing(changedLive(profile, now), profile.profile);
     return found;
-}
-
-bool Changes::isOfThisRun(const PrefsSnapshot &now, const QString &label) const
-{
-    return m_started->file && !now.holdsSame(*m_started, label);
 }
 
 Changes::Values Changes::changedLive(const StoredProfile &profile, const PrefsSnapshot &now) const
@@ -335,12 +330,12 @@ Unkept Changes::notSince(Unkept earlier, const Unkept &now) const
     const ProfileRef its = earlier.profile.ref(), theirs = now.profile.ref();
     const bool isSame =
         its.file.isEmpty() ? sameIgnoringCase(its.name, theirs.name) : its.file == theirs.file;
-    if (!isSame || !now.held.prefs) return earlier;
-    const PrefsSnapshot &held = *now.held.prefs;
+    if (!isSame || !now.held.by) return earlier;
+    const PrefsSnapshot &held = now.held.prefs();
     const bool isAlone = worked().size() == 1; // else somebody else may have changed them
     earlier.prefs.removeIf([&](const QString &label) {
-        return (isAlone && isOfThisRun(held, label)) ||
-               (now.prefs.contains(label) && held.holdsSame(*earlier.held.prefs, label));
+        return (isAlone && now.held.isOfThisRun(label)) ||
+               (now.prefs.contains(label) && held.holdsSame(earlier.held.prefs(), label));
     });
     const Values again = changedLive(now.profile, held);
     earlier.live.removeIf([&](const One &one) { return again.contains(one.first); });
@@ -382,10 +377,8 @@ QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
         const bool isAsItWas = profile.isWrittenAs(changed.profile.profile);
         const QSet<QString> labels = isAsItWas ? only + changed.along : only;
         if (prefs)
-            profile = ProfileBuilder::updating(profile, changed.held.profile,
-                                               changed.isAll && isAsItWas ? std::nullopt
-                                                                          : std::optional(labels),
-                                               changed.held.prefs->unreadableFiles);
+            profile = changed.held.savedTo(
+                profile, changed.isAll && isAsItWas ? std::nullopt : std::optional(labels));
         if (!live || changed.live.isEmpty()) return;
         if (!profile.live) profile.live.emplace();
         profile.live->insert(changed.live);

@@ -52,7 +52,7 @@ public:
     void nobodyWorks();             // who isn't known: what changes now isn't the next one's
     void gone(const QString &name); // put into the Trash here: there is nothing to keep them in
     QList<StoredProfile> worked() const; // in this run of Pro Tools
-    const PrefsSnapshot &started() const { return *m_started; }
+    std::shared_ptr<const PrefsSnapshot> started() const { return m_started; }
 
     // Labels of preferences that a load would change.
     QStringList open(const StoredProfile &profile) const;
@@ -112,7 +112,6 @@ private:
     Values present() const;
     StoredProfile profileOf(const QString &name) const;
     StoredProfile latest(const StoredProfile &profile) const;
-    bool isOfThisRun(const PrefsSnapshot &now, const QString &label) const;
     Values changedLive(const StoredProfile &profile, const PrefsSnapshot &now) const;
     bool isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const;
 

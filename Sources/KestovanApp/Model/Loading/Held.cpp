@@ -1,0 +1,29 @@
+#include "KestovanApp/Model/Loading/Held.h"
+
+#include "KestovanApp/Model/Preferences/ProfileBuilder.h"
+
+bool Held::isOfThisRun(const QString &label) const
+{
+    return started && started->file && !prefs().holdsSame(*started, label);
+}
+
+Profile Held::savedTo(const Profile &own, const std::optional<QSet<QString>> &only,
+                      const Profile *asked) const
+{
+    // Where a load has left others' values, the profile's own stay, unless changed since.
+    QSet<QString> stay = started ? by->leftByLoad(own) : QSet<QString>();
+    stay.removeIf([&](const QString &label) { return isOfThisRun(label); });
+    Profile fresh = profile;
+    if (asked) { // What others saved while the question stood stays, too.
+        for (const QString &label : own.settings.keys() + own.files.keys())
+            if (!holdSame(own, *asked, label)) stay << label;
+        if (own.eucon != asked->eucon) fresh.eucon.reset();
+    }
+    for (const QString &label : std::as_const(stay)) {
+        fresh.settings.remove(label);
+        if (own.files.contains(label)) fresh.files[label] = own.files[label];
+    }
+    // Favorites that aren't installed here were never loaded, so nobody has taken them out.
+    fresh = by->withMissingFavorites(fresh, own);
+    return ProfileBuilder::updating(own, fresh, only, prefs().unreadableFiles);
+}
