@@ -18,43 +18,39 @@ QCoro::Task<> Changes::recall()
 {
     const qint64 run = ProTools::process(m_common.mac.workspace);
     if (!run) co_return;
-    m_found.emplace();
-    const auto stored = co_await m_prefs.stored<Account>(accountFile);
-    const auto found = std::exchange(m_found, {});
-    if (!found) co_return; // everybody was asked
-    if (stored && stored->run == run) putFirst(stored->people, *found);
+    m_since.emplace();
+    const auto stored = co_await m_prefs.stored<AtWork>(accountFile);
+    const auto since = std::exchange(m_since, {});
+    if (!since) co_return; // everybody was asked
+    if (stored && stored->run == run) {
+        m_atWork.people = stored->people;
+        for (const Note &note : *since)
+            note(m_atWork);
+    }
     store();
 }
 
-void Changes::putFirst(const QList<Person> &people, const Values &found)
+// What is noted holds values only: it may come again, after what was known before.
+void Changes::note(const Note &note)
 {
-    const QList<Person> since = std::exchange(m_account.people, people);
-    takeBack(found);
-    for (Person person : since) {
-        const auto known = std::ranges::find(m_account.people, person.name(), &Person::name);
-        if (known != m_account.people.end()) {
-            person.works |= known->works;
-            known->changed.insert(person.changed);
-            person.changed = known->changed;
-            m_account.people.erase(known);
-        }
-        give(m_account.people.emplaceBack(person), person.given);
-    }
+    note(m_atWork);
+    if (m_since) *m_since << note;
+    store();
 }
 
 // Of each profile what changes are found by, should it be away after the next start: whole ones can
 // be large.
 void Changes::store()
 {
-    if (m_found) return;
-    Account account = m_account;
-    for (Person &person : account.people) {
+    if (m_since) return;
+    AtWork atWork = m_atWork;
+    for (AtWork::Person &person : atWork.people) {
         Profile &profile = person.profile.profile;
         const auto live = profile.live;
         profile = Profile::of(profile, profile.name, profile.created);
         profile.live = live;
     }
-    m_prefs.store(accountFile, encode(account, JsonStyle::Compact));
+    m_prefs.store(accountFile, encode(atWork, JsonStyle::Compact));
 }
 
 qint64 Changes::lastWritten() const
@@ -63,28 +59,37 @@ qint64 Changes::lastWritten() const
     return info ? info->modified.toMSecsSinceEpoch() : 0;
 }
 
+// The Options menu that Pro Tools wrote. After a crash an older one is there, which is nobody's
+// change.
+Changes::Values Changes::menuAtEnd() const
+{
+    return lastWritten() == m_atWork.started ? Values() : m_prefs.now()->options;
+}
+
 void Changes::proToolsStarted()
 {
     m_prefs.reload();
-    const bool wereAsked = m_account.people.isEmpty();
+    const bool wereAsked = m_atWork.people.isEmpty();
     if (wereAsked || !m_started->file) m_started = m_prefs.now();
     const qint64 run = ProTools::process(m_common.mac.workspace);
-    // Nobody is known in another run yet. After a crash an older Options menu is there, which
-    // nobody has changed.
-    if (!wereAsked && m_account.run && m_account.run != run) {
-        const Values menu = m_prefs.now()->options;
-        if (m_account.started != lastWritten()) takeBack(menu);
-        give(comes(profileOf({})), menu);
-    }
-    m_account.run = run;
-    m_account.started = lastWritten();
-    store();
+    const bool isNext = !wereAsked && m_atWork.run && m_atWork.run != run;
+    const Values ended = menuAtEnd();
+    m_atWork.run = run;
+    m_atWork.started = lastWritten();
+    if (!isNext) return store();
+    // Nobody is known in it yet.
+    note([=, nobody = profileOf({}), found = present(),
+          menu = m_prefs.now()->options](AtWork &atWork) {
+        atWork.take(ended);
+        atWork.comes(nobody, found);
+        atWork.give(menu);
+    });
 }
 
 void Changes::asked()
 {
-    m_account = {};
-    m_found.reset();
+    m_atWork = {};
+    m_since.reset();
     store();
 }
 
@@ -109,7 +114,7 @@ StoredProfile Changes::latest(const StoredProfile &profile) const
 Changes::Values Changes::present() const
 {
     Values values = m_live.now().values();
-    if (m_account.people.isEmpty() && !m_found) values.insert(m_started->options);
+    if (m_atWork.people.isEmpty() && !m_since) values.insert(m_started->options);
     return values;
 }
 
@@ -125,88 +130,39 @@ StoredProfile Changes::profileOf(const QString &name) const
     return {{}, asItWas};
 }
 
-Changes::Person &Changes::comes(const StoredProfile &profile)
-{
-    QList<Person> &people = m_account.people;
-    const auto known = std::ranges::find(people, nameKey(profile.profile.name), &Person::name);
-    if (known != people.end()) {
-        if (!profile.file.isEmpty()) known->profile = profile;
-        std::rotate(known, known + 1, people.end());
-        return people.last();
-    }
-    const Values values = present();
-    takeBack();
-    give(people.emplaceBack(Person{profile}), values);
-    return people.last();
-}
-
-void Changes::give(Person &to, const Values &values)
-{
-    for (Person &person : m_account.people)
-        person.given.removeIf([&](const One &one) { return values.contains(one.first); });
-    to.given.insert(values);
-}
-
-// What isn't as it was given was changed, and may be replaced now.
-void Changes::takeBack()
-{
-    const Values now = m_live.now().values();
-    if (m_found && m_found->isEmpty()) m_found = now;
-    takeBack(now);
-}
-
-void Changes::takeBack(const Values &now)
-{
-    for (Person &person : m_account.people)
-        person.given.removeIf([&](const One &one) {
-            const auto value = now.constFind(one.first);
-            if (value == now.constEnd()) return false;
-            if (*value != one.second) person.changed.insert(one.first, *value);
-            return true;
-        });
-}
-
 void Changes::works(const QString &name)
 {
-    comes(profileOf(name)).works = true;
-    store();
-}
-
-void Changes::updated(const StoredProfile &profile)
-{
-    const auto person =
-        std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
-    if (person == m_account.people.end()) return;
-    const Profile then = std::exchange(person->profile, profile).profile;
-    // What wasn't ticked may have been saved from elsewhere since they came.
-    Profile &known = person->profile.profile;
-    for (const QString &label : m_prefs.compare()->changedByLoad(profile.profile)) {
-        if (then.settings.contains(label)) known.settings[label] = then.settings[label];
-        if (then.files.contains(label)) known.files[label] = then.files[label];
-    }
-    const Values saved = profile.profile.live.value_or(Values()), now = m_live.now().values();
-    for (auto [id, given] : person->given.asKeyValueRange())
-        if (now.contains(id) && saved.value(id) == now[id]) given = now[id];
-    store();
+    note([profile = profileOf(name), found = present()](AtWork &atWork) {
+        atWork.comes(profile, found).works = true;
+    });
 }
 
 void Changes::nobodyWorks()
 {
-    comes(profileOf({}));
-    store();
+    note([nobody = profileOf({}), found = present()](AtWork &atWork) {
+        atWork.comes(nobody, found);
+    });
+}
+
+void Changes::updated(const StoredProfile &profile)
+{
+    const QStringList others = m_prefs.compare()->changedByLoad(profile.profile);
+    note([=, now = m_live.now().values()](AtWork &atWork) { atWork.saved(profile, others, now); });
 }
 
 void Changes::gone(const QString &name)
 {
-    for (Person &person : m_account.people)
-        if (person.name() == nameKey(name)) person.trashed |= std::exchange(person.works, false);
-    store();
+    note([name](AtWork &atWork) {
+        for (AtWork::Person &person : atWork.people)
+            if (person.name() == nameKey(name))
+                person.trashed |= std::exchange(person.works, false);
+    });
 }
 
 QList<StoredProfile> Changes::worked() const
 {
     QList<StoredProfile> profiles;
-    for (const Person &person : m_account.people)
+    for (const AtWork::Person &person : m_atWork.people)
         if (person.works ||
             (person.trashed && m_library.storedProfile(person.profile.profile.name)))
             profiles << latest(person.profile);
@@ -226,18 +182,17 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
     const bool byHand = which == LiveSettings::All;
     const int run = m_common.proTools.now().number;
     co_await m_live.refreshLive();
-    takeBack();
-    store();
+    note([now = m_live.now().values()](AtWork &atWork) { atWork.take(now); });
     LiveOutcome outcome;
     if (byHand || m_common.settings.autoApplyLive.value())
         outcome = co_await m_live.applyLive(profile.profile, which);
     // Another run has a menu of its own.
-    if (const Run now = m_common.proTools.now(); now.running && now.number == run) {
-        Person &person = comes(profile);
-        if (byHand) person.changed.clear(); // they gave that up
-        give(person, m_live.now().values());
-        store();
-    }
+    if (const Run now = m_common.proTools.now(); now.running && now.number == run)
+        note([=, found = present(), now = m_live.now().values()](AtWork &atWork) {
+            AtWork::Person &person = atWork.comes(profile, found);
+            if (byHand) person.changed.clear(); // they gave that up
+            atWork.give(now);
+        });
     co_return LiveCounts::of(outcome);
 }
 
@@ -272,19 +227,12 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     found.held = *held;
     const PrefsSnapshot &now = held->prefs();
     const QStringList differing = m_prefs.compare()->changedByLoad(profile.profile);
-    const auto person =
-        std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
-    // A late answer or another Mac has saved it since its person came: then it's no change here.
-    const auto isSavedSince = [&](const QString &label) {
-        if (person == m_account.people.end()) return false;
-        const Profile &then = person->profile.profile, &now = profile.profile;
-        return (then.settings.contains(label) && !holdSame(then.settings, now.settings, label)) ||
-               (then.files.contains(label) && !holdSame(then.files, now.files, label));
-    };
+    const AtWork::Person person = m_atWork.person(profile.profile.name);
     for (const QString &label : differing) {
         if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
         const bool isOfThisRun = held->isOfThisRun(label);
-        if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false) || isSavedSince(label)))
+        if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false) ||
+                             person.isSavedSince(label, profile.profile)))
             continue;
         if (isOfThisRun) found.ofThisRun << label;
         found.prefs << label;
@@ -307,22 +255,15 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
             found.eucon.clear();
     }
 
-    found.live = m_live.differing(changedLive(profile, now), profile.profile);
+    found.live = m_live.differing(changedLive(profile), profile.profile);
     return found;
 }
 
-Changes::Values Changes::changedLive(const StoredProfile &profile, const PrefsSnapshot &now) const
+Changes::Values Changes::changedLive(const StoredProfile &profile) const
 {
-    const auto person =
-        std::ranges::find(m_account.people, nameKey(profile.profile.name), &Person::name);
-    if (person == m_account.people.end()) return {};
-    Values live = m_live.now().mac; // and the Options menu, unless Pro Tools crashed
-    if (lastWritten() != m_account.started) live.insert(now.options);
-    live.removeIf(
-        [&](const One &one) { return person->given.value(one.first, one.second) == one.second; });
-    Values changed = person->changed;
-    changed.insert(live);
-    return changed;
+    Values now = m_live.now().mac;
+    now.insert(menuAtEnd());
+    return m_atWork.person(profile.profile.name).changedBy(now);
 }
 
 Unkept Changes::notSince(Unkept earlier, const Unkept &now) const
@@ -337,7 +278,7 @@ Unkept Changes::notSince(Unkept earlier, const Unkept &now) const
         return (isAlone && now.held.isOfThisRun(label)) ||
                (now.prefs.contains(label) && held.holdsSame(earlier.held.prefs(), label));
     });
-    const Values again = changedLive(now.profile, held);
+    const Values again = changedLive(now.profile);
     earlier.live.removeIf([&](const One &one) { return again.contains(one.first); });
     earlier.eucon.removeIf([&](const EuControl::Change &change) {
         return std::ranges::find(now.eucon, change.part, &EuControl::Change::part) !=
@@ -403,9 +344,10 @@ void Changes::leave(const Unkept &asked)
 
 void Changes::renamed(const ProfileRef &from, const ProfileRef &to)
 {
-    for (Person &person : m_account.people)
-        person.profile.renamed(from, to);
     for (Unkept &left : m_left)
         left.profile.renamed(from, to);
-    store();
+    note([=](AtWork &atWork) {
+        for (AtWork::Person &person : atWork.people)
+            person.profile.renamed(from, to);
+    });
 }

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "KestovanApp/Model/Loading/AtWork.h"
 #include "KestovanApp/Model/Loading/Capture.h"
 #include "KestovanApp/Model/Preferences/LiveNote.h"
 #include "KestovanApp/Model/Surfaces/Surfaces.h"
-#include "KestovanKit/Base/TextRules.h"
 
 // What a person changed in Pro Tools and on the Mac, and their profile doesn't hold. It can be
 // saved whatever comes next.
@@ -68,51 +68,16 @@ public:
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
 private:
-    using Values = QMap<QString, QString>; // live settings, by id
-    // Each live setting is one person's at a time: what isn't as it was given to them, they
-    // changed.
-    struct Person {
-        StoredProfile profile; // without a file: never seen in this run
-        bool works = false;
-        bool trashed = false; // it, while they worked: it may be put back
-        Values given;
-        Values changed; // and given to the next one since
-        QString name() const { return nameKey(profile.profile.name); }
-
-        template <class Members>
-        static void members(Members &m)
-        {
-            m("profile", &Person::profile);
-            m("works", &Person::works);
-            m.orElse("trashed", &Person::trashed, false);
-            m("given", &Person::given);
-            m("changed", &Person::changed);
-        }
-    };
-    // Who was there in one run of Pro Tools. It lasts when this program starts again meanwhile.
-    struct Account {
-        qint64 run = 0;       // the process
-        qint64 started = 0;   // with the preferences that were written then
-        QList<Person> people; // the last one is there now
-
-        template <class Members>
-        static void members(Members &m)
-        {
-            m("run", &Account::run);
-            m("people", &Account::people);
-        }
-    };
+    using Values = AtWork::Values;
+    using Note = std::function<void(AtWork &)>;
+    void note(const Note &note);
     void store();
     qint64 lastWritten() const; // Pro Tools' preferences
-    Person &comes(const StoredProfile &profile);
-    void give(Person &to, const Values &values);
-    void takeBack();
-    void takeBack(const Values &now);
-    void putFirst(const QList<Person> &people, const Values &found);
+    Values menuAtEnd() const;
     Values present() const;
     StoredProfile profileOf(const QString &name) const;
     StoredProfile latest(const StoredProfile &profile) const;
-    Values changedLive(const StoredProfile &profile, const PrefsSnapshot &now) const;
+    Values changedLive(const StoredProfile &profile) const;
     bool isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const;
 
     Common &m_common;
@@ -122,8 +87,8 @@ private:
     Surfaces &m_surfaces;
     Capture &m_capture;
     std::shared_ptr<const PrefsSnapshot> m_started; // what Pro Tools read
-    Account m_account;
-    std::optional<Values> m_found; // before anybody came, while who was there can't be read yet
+    AtWork m_atWork;
+    std::optional<QList<Note>> m_since; // while it can't be read yet who was there before
     QList<Unkept> m_left;
 
     mutable Compared<StoredProfile> m_open;
