@@ -11,7 +11,7 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
       drives(*this, signedIn, library), prefs(*this, library), window(*this, prefs),
       live(*this, library, prefs), surfaces(*this, library), finder(*this, library),
       rigs(*this, library, prefs), capture(*this, signedIn, library, prefs, live, rigs),
-      changes(*this, library, prefs, live, surfaces, capture),
+      changes(*this, library, prefs, live, capture),
       loading(*this, signedIn, library, drives, prefs, live, surfaces),
       current(*this, signedIn, library, drives, prefs, surfaces, finder, changes, capture, loading),
       draft(*this, signedIn, library, prefs, live, loading),

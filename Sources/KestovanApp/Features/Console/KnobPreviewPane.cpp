@@ -77,9 +77,7 @@ KnobPreviewPane::KnobPreviewPane(ConsoleEditor &editor) : m_board(editor.knobMap
     ConsoleKnobMaps &knobs = editor.knobMaps;
     follow(
         this,
-        [this, &knobs] {
-            return Shown{knobs.preview(), knobs.now().selected, m_added.value()};
-        },
+        [this, &knobs] { return Shown{knobs.preview(), knobs.now().selected, m_added.value()}; },
         [this, &knobs](Shown now) {
             if (!now.map) {
                 set({.parts = {emptyPanel({"Knob maps", "dial.medium",

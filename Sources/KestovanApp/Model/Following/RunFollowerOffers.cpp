@@ -136,7 +136,7 @@ void RunFollower::askAnew(const Unkept &now, Run quit)
 {
     for (auto open = m_open.begin(); open != m_open.end();) {
         const auto next = std::next(open);
-        const Unkept &earlier = open->offer->changed, rest = m_changes.notSince(earlier, now);
+        const Unkept &earlier = open->offer->changed, rest = earlier.notSince(now);
         if (rest.count() != earlier.count()) {
             withdraw(open);
             if (!rest.isEmpty()) start({rest}, quit);

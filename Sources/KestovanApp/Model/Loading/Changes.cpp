@@ -3,14 +3,12 @@
 #include "KestovanApp/Model/Preferences/ProfileBuilder.h"
 #include "KestovanKit/Preferences/ProTools.h"
 
-using One = std::pair<const QString &, QString &>; // of a map
-
 static constexpr auto accountFile = "At Work.json";
 
 Changes::Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSettings &live,
-                 Surfaces &surfaces, Capture &capture)
-    : m_common(common), m_library(library), m_prefs(prefs), m_live(live), m_surfaces(surfaces),
-      m_capture(capture), m_started(prefs.now())
+                 Capture &capture)
+    : m_common(common), m_library(library), m_prefs(prefs), m_live(live), m_capture(capture),
+      m_started(prefs.now())
 {
 }
 
@@ -196,97 +194,32 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
     co_return LiveCounts::of(outcome);
 }
 
-// Whether its person left that preference so, and both sides are still as they were.
-bool Changes::isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const
-{
-    return std::ranges::any_of(m_left, [&](const Unkept &left) {
-        const Profile &then = left.profile.profile;
-        return left.profile.file == profile.file && left.prefs.contains(label) &&
-               (!ofThatRun || left.ofThisRun.contains(label)) &&
-               m_prefs.now()->holdsSame(left.held.prefs(), label) &&
-               holdSame(profile.profile, then, label);
-    });
-}
-
 // What was there before that run, and was never loaded over, is still worth a load.
 QStringList Changes::open(const StoredProfile &profile) const
 {
     const auto by = m_prefs.compare();
     return m_open.of({by, profile}, [&] {
         QStringList labels = by->changedByLoad(profile.profile);
-        labels.removeIf([&](const QString &label) { return isLeft(profile, label, true); });
+        for (const Unkept &left : m_left)
+            labels.removeIf([&](const QString &label) {
+                return left.held.isOfThisRun(label) && left.isLeft(label, profile, by->prefs());
+            });
         return labels;
     });
 }
 
 Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
 {
-    Unkept found{.profile = profile};
     const auto held = m_capture.held(m_started);
-    if (!held) return found;
-    found.held = *held;
-    const PrefsSnapshot &now = held->prefs();
-    const QStringList differing = m_prefs.compare()->changedByLoad(profile.profile);
+    if (!held) return {.profile = profile};
     const AtWork::Person person = m_atWork.person(profile.profile.name);
-    for (const QString &label : differing) {
-        if (now.doubtful.contains(label)) continue; // only Pro Tools' own window knows it
-        const bool isOfThisRun = held->isOfThisRun(label);
-        if (!isOfThisRun && (ofThisRun || isLeft(profile, label, false) ||
-                             person.isSavedSince(label, profile.profile)))
-            continue;
-        if (isOfThisRun) found.ofThisRun << label;
-        found.prefs << label;
-    }
-    // Who has left gets only these: EuControl and the session's own values may be the next one's.
-    found.isAll = !ofThisRun && found.prefs == differing;
-    found.others = !found.ofThisRun.isEmpty() && worked().size() > 1;
-    if (worked().size() == 1)
-        for (const Setting &setting : m_prefs.compare()->map().settings)
-            if (!isSessions(setting) && held->isOfThisRun(setting.label))
-                found.along << setting.label;
-
-    // Where EuControl has no settings, or none that can be read, there are none to keep.
-    if (!ofThisRun && held->profile.eucon) found.eucon = m_surfaces.changes(profile.profile);
-    for (const Unkept &left : m_left) {
-        const Profile &then = left.profile.profile;
-        if (left.profile.file != profile.file) continue;
-        if (!left.eucon.isEmpty() && left.held.profile.eucon == held->profile.eucon &&
-            then.eucon == profile.profile.eucon)
-            found.eucon.clear();
-    }
-
-    found.live = m_live.differing(changedLive(profile), profile.profile);
-    return found;
-}
-
-Changes::Values Changes::changedLive(const StoredProfile &profile) const
-{
+    Unkept found = whatIsUnkept({profile, *held, person, !ofThisRun, worked().size(), m_left});
     Values now = m_live.now().mac;
     now.insert(menuAtEnd());
-    return m_atWork.person(profile.profile.name).changedBy(now);
-}
-
-Unkept Changes::notSince(Unkept earlier, const Unkept &now) const
-{
-    const ProfileRef its = earlier.profile.ref(), theirs = now.profile.ref();
-    const bool isSame =
-        its.file.isEmpty() ? sameIgnoringCase(its.name, theirs.name) : its.file == theirs.file;
-    if (!isSame || !now.held.by) return earlier;
-    const PrefsSnapshot &held = now.held.prefs();
-    const bool isAlone = worked().size() == 1; // else somebody else may have changed them
-    earlier.prefs.removeIf([&](const QString &label) {
-        return (isAlone && now.held.isOfThisRun(label)) ||
-               (now.prefs.contains(label) && held.holdsSame(earlier.held.prefs(), label));
-    });
-    const Values again = changedLive(now.profile);
-    earlier.live.removeIf([&](const One &one) { return again.contains(one.first); });
-    earlier.eucon.removeIf([&](const EuControl::Change &change) {
-        return std::ranges::find(now.eucon, change.part, &EuControl::Change::part) !=
-               now.eucon.end();
-    });
-    earlier.isAll = false;
-    earlier.along.clear(); // it holds what was taken out here, too
-    return earlier;
+    const Values changed = person.changedBy(now);
+    found.live = m_live.differing(changed, profile.profile);
+    found.touched = QSet<QString>(changed.keyBegin(), changed.keyEnd());
+    return found;
 }
 
 QCoro::Task<Unkept> Changes::onceThere(Scope &scope, Unkept changed)
@@ -310,20 +243,7 @@ QCoro::Task<Unkept> Changes::onceThere(Scope &scope, Unkept changed)
 
 QCoro::Task<Saved> Changes::keep(Unkept changed, bool prefs, bool live)
 {
-    QSet<QString> only(changed.prefs.begin(), changed.prefs.end());
-    for (const EuControl::Change &change : changed.eucon)
-        only.insert(EuControl::itemName(change.part));
-    const auto change = [&](Profile &profile) {
-        // What an earlier answer or another Mac has saved since then stays.
-        const bool isAsItWas = profile.isWrittenAs(changed.profile.profile);
-        const QSet<QString> labels = isAsItWas ? only + changed.along : only;
-        if (prefs)
-            profile = changed.held.savedTo(
-                profile, changed.isAll && isAsItWas ? std::nullopt : std::optional(labels));
-        if (!live || changed.live.isEmpty()) return;
-        if (!profile.live) profile.live.emplace();
-        profile.live->insert(changed.live);
-    };
+    const auto change = [&](Profile &profile) { profile = changed.savedTo(profile, prefs, live); };
     const Subscription follows = m_library.renamed.subscribe(
         [&](const ProfileRef &from, const ProfileRef &to) { changed.profile.renamed(from, to); });
     const QString name = changed.profile.profile.name,

@@ -2,39 +2,15 @@
 
 #include "KestovanApp/Model/Loading/AtWork.h"
 #include "KestovanApp/Model/Loading/Capture.h"
+#include "KestovanApp/Model/Loading/Unkept.h"
 #include "KestovanApp/Model/Preferences/LiveNote.h"
-#include "KestovanApp/Model/Surfaces/Surfaces.h"
-
-// What a person changed in Pro Tools and on the Mac, and their profile doesn't hold. It can be
-// saved whatever comes next.
-struct Unkept {
-    StoredProfile profile;   // as it was then
-    Held held;               // all that there was
-    QStringList prefs;       // labels
-    QSet<QString> ofThisRun; // of these: others when Pro Tools started
-    QSet<QString> along;     // by them alone in this run: also only stored, or new to the profile
-    bool others = false;     // worked, too: Pro Tools doesn't tell whose preferences these are
-    QList<EuControl::Change> eucon;
-    QMap<QString, QString> live; // by id
-    bool isAll = false;          // what differs: nothing was left out
-
-    qsizetype count() const { return prefs.size() + eucon.size() + live.size(); }
-    bool isEmpty() const { return !count(); }
-    Unkept only(bool withPrefs, bool withLive) const
-    {
-        Unkept part = *this;
-        if (!withPrefs) part.prefs.clear(), part.eucon.clear();
-        if (!withLive) part.live.clear();
-        return part;
-    }
-};
 
 // The one account of what people changed and no profile holds yet. What its person left so isn't
 // brought up again while both sides stay as they were.
 class Changes {
 public:
     Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSettings &live,
-            Surfaces &surfaces, Capture &capture);
+            Capture &capture);
 
     QCoro::Task<> recall(); // who worked before this program started again
     void proToolsStarted(); // with the preferences that are there now
@@ -58,8 +34,6 @@ public:
     QStringList open(const StoredProfile &profile) const;
     // Once it has ended. `ofThisRun`: no other preferences.
     Unkept unkept(const StoredProfile &profile, bool ofThisRun) const;
-    // Of what an earlier run left to ask: without what is asked now, or was changed again since.
-    Unkept notSince(Unkept earlier, const Unkept &now) const;
     // Of a profile that was away all the time, once it is there.
     QCoro::Task<Unkept> onceThere(Scope &scope, Unkept changed);
     QCoro::Task<Saved> keep(Unkept changed, bool prefs, bool live);
@@ -77,14 +51,11 @@ private:
     Values present() const;
     StoredProfile profileOf(const QString &name) const;
     StoredProfile latest(const StoredProfile &profile) const;
-    Values changedLive(const StoredProfile &profile) const;
-    bool isLeft(const StoredProfile &profile, const QString &label, bool ofThatRun) const;
 
     Common &m_common;
     Library &m_library;
     ProToolsPrefs &m_prefs;
     LiveSettings &m_live;
-    Surfaces &m_surfaces;
     Capture &m_capture;
     std::shared_ptr<const PrefsSnapshot> m_started; // what Pro Tools read
     AtWork m_atWork;
