@@ -174,12 +174,13 @@ private Q_SLOTS:
         QCOMPARE(view.selectionModel()->selectedRows(), QModelIndexList{view.model()->index(0, 0)});
     }
 
-    // A value in a row is typed from the row's menu, and the keyboard is at the row again.
+    // A value in a row is typed from the row's menu, and counts at once. Then the keyboard is at
+    // the row again.
     void aFieldInARowGivesTheKeyboardBack()
     {
-        QStringList typed;
+        QString typed;
         List list{.name = "Rows", .rows = rows({"a", "b"})};
-        const Handler<void(QString)> edit([&](const QString &text) { typed << text; });
+        const Handler<void(QString)> edit([&](const QString &text) { typed = text; });
         for (Row &row : list.rows)
             row = {.id = row.id,
                    .make = Handler<Cell(int)>([edit](int) {
@@ -203,12 +204,13 @@ private Q_SLOTS:
             QCOMPARE(field->parentWidget()->mapToGlobal(field->geometry().topRight()).x(),
                      view.mapToGlobal(QPoint(view.viewport()->width() - Theme::margin - 1, 0)).x());
             QTest::keyClicks(field, "27");
+            QCOMPARE(typed, "27");
             press(end);
+            QCOMPARE(typed, end == Qt::Key_Escape ? "" : "27");
             QCOMPARE(QApplication::focusWidget(), &view);
             QCOMPARE(view.rows().row(view.currentIndex()).id, "b");
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         }
-        QCOMPARE(typed, (QStringList{"27", "27"}));
     }
 
     // In a list whose state decides about clicks, too, and when what it stands on is given up.

@@ -10,17 +10,9 @@
 #include <QCheckBox>
 #include <QMenu>
 #include <QPushButton>
-#include <QRegularExpression>
 #include <QStyleOptionButton>
 
 namespace {
-
-// "Save Changes (1)": the press itself may end a field, and what was typed there counts, too.
-QString withoutCount(QString title)
-{
-    static const QRegularExpression count("\\(\\d+\\)$");
-    return title.remove(count);
-}
 
 template <class Base>
 class Button : public Base {
@@ -44,7 +36,7 @@ public:
         const Action before = std::exchange(now, action);
         if (before == action && action.submenu.isEmpty() && action.popover.isEmpty()) return;
         // Nobody means to press what a button became under the pointer.
-        if (withoutCount(before.title) != withoutCount(action.title)) this->setDown(false);
+        if (before.title != action.title) this->setDown(false);
         const bool symbolOnly = action.look == Action::Symbol;
         this->setProperty("look", action.look);
         this->setFont(Theme::font(action.look == Action::Bare   ? Theme::Text::Callout

@@ -111,7 +111,7 @@ struct Trailing {
     QString symbol = {};
     Handler<QList<Action>()> menu = {}; // makes it a pop-up
     Handler<void()> run = {};           // makes it a button
-    Handler<void(QString)> edit = {};   // makes it a field; told what was typed, if anything
+    Handler<void(QString)> edit = {};   // makes it a field; told after each key, nothing to give up
     std::optional<bool> checked = {};   // makes a button a tick box
     QString name = {};                  // what it is or is for; only a screen reader says it
     QString help = {};                  // its tool tip

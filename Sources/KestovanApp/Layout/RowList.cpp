@@ -64,17 +64,13 @@ void RowList::openField(const Trailing &part, const QRect &where)
     field->setAccessibleName(part.name);
     field->setAlignment(part.align);
     field->setGeometry(where.left(), where.center().y() - 13, where.width(), Theme::control);
-    connect(field, &QLineEdit::editingFinished, this, [field, edit = part.edit] {
-        const bool typed = field->isModified();
-        field->setModified(false); // it is told again when the focus goes
-        field->deleteLater();
-        if (typed) edit(field->text());
-    });
+    connect(field, &QLineEdit::textEdited, this, part.edit);
+    connect(field, &QLineEdit::editingFinished, field, &QObject::deleteLater);
     for (const auto key : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape}) {
         auto *end = new QShortcut(key, field);
         end->setContext(Qt::WidgetShortcut);
-        connect(end, &QShortcut::activated, this, [this, field, key] {
-            if (key == Qt::Key_Escape) field->setModified(false);
+        connect(end, &QShortcut::activated, this, [this, edit = part.edit, key] {
+            if (key == Qt::Key_Escape) edit({});
             setFocus();
         });
     }

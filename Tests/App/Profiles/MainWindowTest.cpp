@@ -183,14 +183,12 @@ private Q_SLOTS:
         QCOMPARE(tabs->width(), tabs->sizeHint().width());
     }
 
-    // The press ends the field, so the button counts one change more under the pointer.
+    // The number is all that was changed; Escape gives it up.
     void oneClickSavesWhatIsStillBeingTyped()
     {
         LoadingDesk desk;
         desk.model.signedIn.setKey("Anna");
         desk.model.draft.beginEditing(desk.anna());
-        desk.model.draft.change(
-            [&](Profile &draft) { draft.settings[desk.toggle.label].spans = desk.other; });
         MainWindow window(desk.model);
         present(window);
         const QString length = "Display / Basics / Edit Window Default Length";
@@ -201,6 +199,11 @@ private Q_SLOTS:
         list->setFocus();
         press(Qt::Key_Return);
         QTest::keyClicks(QApplication::focusWidget(), "8");
+        press(Qt::Key_Escape);
+        QVERIFY(desk.model.draft.draftChanges().isEmpty());
+        press(Qt::Key_Return);
+        QTest::keyClicks(QApplication::focusWidget(), "8");
+        turn();
         auto *save = titled<QPushButton>(&window, "Save Changes (1)");
         QVERIFY(save);
         QTest::mousePress(save, Qt::LeftButton);

@@ -11,6 +11,14 @@ namespace {
 
 constexpr int width = settingEditorWidth;
 
+void putBack(Profile &profile, const Comparison &, const Setting &setting,
+             const QMap<QString, CapturedSetting> &before)
+{
+    profile.settings.remove(setting.label);
+    if (before.contains(setting.label))
+        profile.settings.insert(setting.label, before[setting.label]);
+}
+
 class Editor {
 public:
     AppModel &model;
@@ -173,10 +181,11 @@ private:
                                                                 : 1),
                  .width = 68,
                  .align = Qt::AlignRight,
-                 .edit = Handler<void(QString)>([set, locale](const QString &text) {
+                 .edit = Handler<void(QString)>([=, before = draft.settings,
+                                                 putBack = changing(putBack)](const QString &text) {
                      bool isNumber = false;
                      const double number = locale.toDouble(trimBlanks(text), &isNumber);
-                     if (isNumber) set(number);
+                     isNumber ? set(number) : putBack(before);
                  }),
                  .name = compare.displayTitle(setting),
                  .help = help},
