@@ -73,6 +73,7 @@ private Q_SLOTS:
             const QByteArray guid = song.tracks[track].guid.toHex();
             return guid.first(8) + '-' + guid.last(8);
         };
+        document.replace("2025-03-12", "2025-03-11"); // saved by itself
         document.replace(uid(1), "first").replace(uid(2), uid(1)).replace("first", uid(2));
         const QString sibling = folder + "Sibling.ptx";
         studio.put(sibling, sessionFile(document, song.tracks));
@@ -80,6 +81,43 @@ private Q_SLOTS:
         const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {sibling});
         QCOMPARE(repair.report.sources.size(), 1);
         QCOMPARE(repair.surface, before);
+    }
+
+    void givesNoFaderAnotherTracksName_data()
+    {
+        // Tracks by their letters: ours when the faders were saved, ours now, the other session's.
+        QTest::addColumn<QStringList>("tracks");
+        QTest::newRow("earlier version with fewer tracks") << QStringList{"KSHTB", "KSHTB", "KHTB"};
+        QTest::newRow("one deleted here, two swapped there")
+            << QStringList{"KSHTB", "KSHT", "KHSTB"};
+        QTest::newRow("another song's own track") << QStringList{"KSG", "KSG", "KSF"};
+    }
+    void givesNoFaderAnotherTracksName()
+    {
+        QFETCH(QStringList, tracks);
+        const QString then = tracks[0], now = tracks[1], other = tracks[2];
+        const auto song = [](const QString &tracks) {
+            S6Sample::Song song;
+            for (const QChar name : tracks)
+                song.tracks << S6Sample::Track{.name = name,
+                                               .guid = QByteArray(8, name.toLatin1())};
+            song.layouts = {{"Mix", 1, {{0, 0}, {1, 1}, {2, 2}}}};
+            return song;
+        };
+        S6Sample::Song ours = song(then);
+        ours.tables = Tables::Lost;
+        if (now != then) ours.locked = {{23, int(then.size()) - 1}}; // the deleted track
+        const QByteArray theirs =
+            S6Sample::document(song(other)).replace("2025-03-12", "2025-03-11");
+        TestStudio studio;
+        studio.put(folder + "Other.ptx", sessionFile(theirs, song(other).tracks));
+        studio.put(path, sessionFile(S6Sample::document(ours), song(now).tracks));
+        const auto repair =
+            S6Session::open(studio.mac, path).planRepair(studio.mac, {folder + "Other.ptx"});
+        QString names;
+        for (const S6::Assignment &strip : repair.surface.layouts[0].strips)
+            names += repair.session.nameOf(strip);
+        QCOMPARE(names, then.first(3));
     }
 
     // An import is when names are lost: it adds tracks, or brings those of the older session anew.

@@ -79,8 +79,7 @@ struct Source {
     QMap<QString, Attributes> faders; // by key
     Tables tables;
     bool hasOurTracks = false; // else it is another song, or the one that ours were imported from
-    // It knows all faders, and its tracks are all here in its order: others came between them.
-    bool isOlder = false;
+    bool isOurs = false;       // its faders are ours, to the letter: only the names were lost since
 };
 
 class Names {
@@ -89,7 +88,6 @@ public:
     {
         for (const Attributes &tag : trackTags(session.document)) {
             m_tags << tag;
-            m_numbersHold = m_numbersHold && trackAt(session.tracks, tag);
             if (!m_own.contains(faderKey(tag))) m_own.insert(faderKey(tag), tag);
             if (!isNamed(m_tables, tag)) m_wanted.insert(faderKey(tag));
         }
@@ -133,6 +131,7 @@ private:
             if (!sameText(standardPath(path), standardPath(m_session.path)))
                 if (const auto source = read(mac, path)) found << *source;
         std::stable_sort(found.begin(), found.end(), [](const Source &a, const Source &b) {
+            if (a.isOurs != b.isOurs) return a.isOurs;
             if (a.faders.size() != b.faders.size()) return a.faders.size() > b.faders.size();
             return plainLess(b.path, a.path);
         });
@@ -148,34 +147,37 @@ private:
             for (const Attributes &tag : trackTags(session.document))
                 if (m_wanted.contains(faderKey(tag))) source.faders.insert(faderKey(tag), tag);
             if (source.faders.isEmpty()) return {};
-            QMap<qint64, qint64> places; // of our tracks: there, and here
-            for (const Attributes &tag : source.faders)
-                if (const S6::Track *track = trackOf(source, tag))
-                    places.insert(numberOf(tag, "ORDER").value_or(-1), track->order);
-            source.hasOurTracks = !places.isEmpty();
-            source.isOlder =
-                places.size() == m_wanted.size() && std::is_sorted(places.begin(), places.end());
+            source.hasOurTracks =
+                std::any_of(source.faders.begin(), source.faders.end(),
+                            [&](const Attributes &tag) { return trackOf(source, tag); });
+            source.isOurs = fadersOf(session.document) == fadersOf(m_session.document);
             return source;
         } catch (const Failure &) {
             return {}; // no help, no harm
         }
     }
 
-    // What identifies the fader's track, nothing when the source means another one. The keys are
-    // small numbers that any two songs share: a track's identity tells them apart or, where all
-    // were imported, its name at the same place. Once others were added, places tell nothing.
+    // What identifies the fader's track, nothing when the source may mean another one. The keys are
+    // small numbers that any two songs share: a track's identity tells them apart or, where it was
+    // imported, its name at the same place.
     std::optional<QString> uidFor(const Source &source, const Attributes &theirs,
                                   const Attributes &own) const
     {
         const auto uid = lookUp(source.tables, theirs, uidLookup);
-        const S6::Track *here = m_numbersHold ? trackAt(m_session.tracks, own) : nullptr;
-        if (source.hasOurTracks) {
-            const S6::Track *track = trackOf(source, theirs);
-            return track && here && track != here && !source.isOlder ? std::nullopt : uid;
-        }
         const auto name = lookUp(source.tables, theirs, nameLookup);
-        if (!uid || !name || !here || !sameText(*name, here->name)) return {};
-        return S6XML::uid(S6XML::mostUsedSystem(source.tables[uidLookup.table]), here->guid);
+        const S6::Track *track = trackOf(source, theirs), *here = trackAt(m_session.tracks, own);
+        if (uid && !track && here && name && sameText(*name, here->name))
+            return S6XML::uid(S6XML::mostUsedSystem(source.tables[uidLookup.table]), here->guid);
+        return source.hasOurTracks && (source.isOurs || !here || track == here) ? uid
+                                                                                : std::nullopt;
+    }
+    // As they are written, with the dates of their layouts.
+    static QByteArray fadersOf(const S6XML &document)
+    {
+        QByteArray faders;
+        for (const char *name : {"Layouts", "LockedStrips", "SpillZones"})
+            if (const auto section = document.element(name)) faders += document.text(section->all);
+        return faders;
     }
     const S6::Track *trackOf(const Source &source, const Attributes &tag) const
     {
@@ -214,7 +216,6 @@ private:
     QList<Attributes> m_tags;
     QMap<QString, Attributes> m_own; // the first of each key
     QSet<QString> m_wanted;          // keys without a name
-    bool m_numbersHold = true;       // all tracks still are where the faders have them
 };
 
 // The tables' entries by their place; nothing when they can't be what the place says.
