@@ -221,6 +221,23 @@ private Q_SLOTS:
         }
     }
 
+    void aLayoutKeepsItsNameBesideTwins()
+    {
+        S6Sample::Song song = S6Sample::song();
+        song.layouts = {{"Mix", 1, {{0, 1}}}, {"Old", 2, {{0, 2}}}, {"Mix 2", 3, {{0, 3}}}};
+        ConsoleDesk desk(song);
+        desk.signIn("Anna");
+        desk.await(desk.editor.addToProfile(true));
+        desk.editor.document.rename(1, "Mix");
+        desk.dialogs.answers = {{0}}; // Replace
+        desk.await(desk.editor.addToProfile(true));
+        const Profile anna = desk.profile("Anna");
+        QMap<QString, QString> first;
+        for (const PortableLayout &layout : *anna.s6Layouts)
+            first[layout.name] = layout.strips.first().track;
+        QCOMPARE(first.value("Mix 2"), "Snare Top");
+    }
+
     void exportsAndReadsBack()
     {
         ConsoleDesk desk;

@@ -67,9 +67,13 @@ std::optional<StoredProfile> ConsoleEditor::currentProfile() const
 QCoro::Task<> ConsoleEditor::addToProfile(bool all)
 {
     const auto profile = currentProfile();
-    QList<PortableLayout> layouts; // each under a name of its own: none takes another's place
-    for (const PortableLayout &layout : import.layoutsForProfile(all))
-        layouts = S6Library::adding(layout, layouts, false);
+    QList<PortableLayout> layouts = import.layoutsForProfile(all);
+    QSet<QString> names; // each has its own: none takes another's place
+    for (PortableLayout &layout : layouts)
+        if (names.contains(textKey(layout.name)))
+            layout.name = S6Library::uniqueName(layout.name, layouts);
+        else
+            names << textKey(layout.name);
     if (!profile || layouts.isEmpty() || !co_await mayLack(layouts)) co_return;
 
     QStringList held, taken;
