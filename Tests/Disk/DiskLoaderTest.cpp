@@ -223,6 +223,17 @@ private Q_SLOTS:
         QVERIFY(desk.state() == before);
     }
 
+    void tellsWhatAnUnpluggedDeviceKeeps()
+    {
+        Desk desk;
+        desk.load("Anna");
+        QJsonObject record = parseJson(desk.studio.get(desk.record())).toObject();
+        record.remove("held"); // as an earlier loader left it
+        desk.studio.put(desk.record(), writeJson(record, JsonStyle::Pretty));
+        desk.studio.devices.multitouch.clear();
+        QCOMPARE(desk.revert().left.size(), 1); // Tap to click is still Anna's
+    }
+
     // Whatever fails, and wherever: the Mac is as before, or a revert brings it back.
     void survivesAFailureAtEachStep_data()
     {

@@ -46,9 +46,15 @@ QCoro::Task<DiskLoader::Reverted> DiskLoader::revert(Scope &scope)
         scope, Background::Queue::General,
         [files = LoaderFiles(*this)]() mutable { return files.revertFiles(); });
     MacSettings settings(m_mac);
-    const QStringList left = before.held.isEmpty()
-                                 ? (co_await settings.apply(scope, before.mac, {}, true)).failed
-                                 : co_await settings.putBack(scope, before.held);
+    QStringList left;
+    if (before.held.isEmpty()) {
+        co_await settings.apply(scope, before.mac, {}, true);
+        const MacSettings::Values now = settings.read(); // without devices that aren't there
+        for (const auto &[key, was] : before.mac.asKeyValueRange())
+            if (now.value(key) != was) left << key;
+    } else {
+        left = co_await settings.putBack(scope, before.held);
+    }
     Reverted reverted;
     for (const LiveSetting &setting : MacSettings::settings())
         if (left.contains(setting.id))
