@@ -184,8 +184,7 @@ void AppModel::refreshFromDisk()
     surfaces.readAgain();
     finder.lookAgain();
     rigs.reloadRigs(); // not every server tells what other Macs write
-    if (ProTools::isRunning(mac.workspace)) return;
-    prefs.reload();
+    if (!ProTools::isRunning(mac.workspace)) prefs.reload();
     if (showing.page().tab == DetailTab::Live) // its rows lead to System Settings
         run(live.refreshLive(), "Couldn't read the live settings");
 }

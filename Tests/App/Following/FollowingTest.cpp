@@ -122,6 +122,18 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{2});
     }
 
+    void withoutAccessNoOptionCountsAsFailed()
+    {
+        Desk desk;
+        desk.putPrefs({0, 1});
+        desk.studio.accessibility.trust = false;
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        desk.studio.proTools.start(); // no session: nothing to set
+        desk.pass(60s);
+        desk.choose("Load “Anna” into Pro Tools…");
+        QCOMPARE(desk.studio.notifications.posted.last().body, "");
+    }
+
     // Another Mac saves them while the question stands.
     void liveSettingsAreLoadedAsTheyAreByThen_data()
     {

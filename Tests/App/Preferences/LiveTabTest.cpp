@@ -98,6 +98,29 @@ private Q_SLOTS:
                  "Pro Tools' Options menu needs a session open.");
     }
 
+    void comingBackReadsAgainBesideProTools_data()
+    {
+        QTest::addColumn<bool>("trusted");
+        QTest::newRow("a setting of the Mac") << true;
+        QTest::newRow("access given") << false;
+    }
+    void comingBackReadsAgainBesideProTools()
+    {
+        QFETCH(bool, trusted);
+        Desk desk;
+        desk.model.showing.change([](Page &page) { page.tab = DetailTab::Live; });
+        desk.studio.accessibility.trust = trusted;
+        desk.studio.proTools.start();
+        desk.studio.pass(20s);
+        desk.studio.await(desk.model.live.refreshLive());
+        desk.studio.accessibility.trust = true;
+        desk.studio.devices.setNaturalScrolling(false); // as Anna has it
+        desk.model.refreshFromDisk();
+        desk.studio.pass(40s);
+        QCOMPARE(desk.model.live.now().error.value_or(""), "");
+        QCOMPARE(desk.model.live.liveDifferences(desk.anna().profile), QStringList());
+    }
+
     void aRowShowsBothValuesAndIsEditedByHand()
     {
         Desk desk;

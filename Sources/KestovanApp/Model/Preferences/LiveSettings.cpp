@@ -141,12 +141,11 @@ QCoro::Task<LiveOutcome> LiveSettings::applyOptions(Values wanted,
 {
     co_await refreshLive();
     const LiveState now = m_now;
-    if (!now.reading && ProTools::isRunning(m_common.mac.workspace)) {
+    if (now.error && m_common.proTools.accessibilityOK()) {
         LiveOutcome unread;
         for (const LiveSetting &setting : m_engine.map.settings)
             if (wanted.contains(setting.id) && (!only || only->contains(setting.id)))
-                unread.failed << LiveEngine::Skip{
-                    setting.id, now.error.value_or("Pro Tools' menus couldn't be read.")};
+                unread.failed << LiveEngine::Skip{setting.id, *now.error};
         co_return unread;
     }
     if (!now.isUsable()) co_return LiveOutcome{};
