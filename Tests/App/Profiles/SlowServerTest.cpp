@@ -232,6 +232,23 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(ProfileFile::read(desk.studio.files, chris)), QSet<int>{3});
     }
 
+    void whoLeavesADraftIsToldThatItsSaveHangs()
+    {
+        Desk desk;
+        furnish(desk);
+        desk.startProgram();
+        Draft &draft = desk.model->draft;
+        desk.model->signedIn.setKeySession("Chris");
+        draft.beginEditing(desk.model->library.storedProfile("Chris").value());
+        draft.change([](Profile &profile) { profile.live->clear(); });
+        const Subscription hangs = desk.studio.files.stall(server);
+        desk.model->run(draft.saveDraft(), "Test");
+        desk.person.replies = [](const Question &) { return Person::Reply{"Save Changes"}; };
+        desk.model->run(draft.leave(), "Couldn't leave");
+        desk.pass(1min);
+        QVERIFY(desk.takeAsked().contains("Couldn't leave"));
+    }
+
     void theProgramStartsMeanwhile()
     {
         Desk desk;

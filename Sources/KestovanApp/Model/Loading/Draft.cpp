@@ -5,6 +5,8 @@
 #include "KestovanApp/Model/Preferences/DraftChanges.h"
 #include "KestovanKit/Base/TextRules.h"
 
+using namespace std::chrono_literals;
+
 Draft::Draft(Common &common, SignedIn &signedIn, Library &library, ProToolsPrefs &prefs,
              LiveSettings &live, Loading &loading)
     : m_common(common), m_signedIn(signedIn), m_library(library), m_prefs(prefs), m_live(live),
@@ -84,8 +86,12 @@ QStringList Draft::draftChanges() const
 // stays.
 QCoro::Task<bool> Draft::saveDraft()
 {
-    while (m_editing.value() && m_editing.value()->isSaving) // who leaves it waits for that
-        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(200));
+    // Who leaves it while it is being saved waits for that.
+    for (auto patience = Reachability::patience; m_editing.value() && m_editing.value()->isSaving;
+         patience -= 200ms) {
+        if (patience <= 0ms) throw NoAnswer(parentFolder(m_editing.value()->base.file));
+        co_await m_common.mac.clock.sleep(m_scope, 200ms);
+    }
     const auto editing = m_editing.value();
     if (!editing) co_return true;
     if (!m_signedIn.unlockedOrTold(editing->base.ref())) co_return false;
