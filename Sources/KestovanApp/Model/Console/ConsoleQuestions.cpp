@@ -7,7 +7,7 @@ Question discardChanges(const QString &open, const QString &next, bool saving)
     return {.title =
                 "“" + open + (saving ? "” isn't saved yet" : "” has changes that aren't saved"),
             .message = "Opening “" + next + "” here discards " +
-                       (saving ? "what can't be saved." : "them."),
+                       (saving ? "what can't be saved, and what was changed since." : "them."),
             .buttons = {"Cancel", "Discard Changes"},
             .cancel = 0};
 }

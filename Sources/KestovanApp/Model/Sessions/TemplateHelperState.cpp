@@ -10,7 +10,7 @@ Question discardQuestion(const QString &open, const QString &next, bool saving)
     const QString name = "“" + fileTitle(open) + "”";
     return {.title = saving ? name + " isn't saved yet" : "Changes to " + name + " aren't saved",
             .message = "Opening “" + fileTitle(next) + "” here discards " +
-                       (saving ? "what can't be saved." : "them."),
+                       (saving ? "what can't be saved, and what was changed since." : "them."),
             .buttons = {"Cancel", "Discard Changes"},
             .cancel = 0};
 }
