@@ -232,6 +232,28 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(ProfileFile::read(desk.studio.files, chris)), QSet<int>{3});
     }
 
+    // Pro Tools quits while an update waits for the server.
+    void whatIsAnsweredLaterStays()
+    {
+        Desk desk;
+        furnish(desk);
+        desk.startProgram();
+        AppModel &model = *desk.model;
+        desk.start(song);
+        Subscription hangs = desk.studio.files.stall(chris);
+        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
+                  "Test");
+        desk.pass(5s);
+        desk.flip(3);
+        desk.studio.proTools.quit();
+        desk.pass(13s);
+        QCOMPARE(desk.takeAsked().last(), "Pro Tools quit with 1 changed preference");
+        hangs.reset();
+        desk.pass(1min);
+        const Profile his = ProfileFile::read(desk.studio.files, chris);
+        QCOMPARE(desk.flippedIn(his), (QSet<int>{3, 5}));
+    }
+
     void whoLeavesADraftIsToldThatItsSaveHangs()
     {
         Desk desk;

@@ -124,12 +124,13 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
     // Somebody else may work here by now.
     if (what == Questions::Update::Cancel || !m_signedIn.unlockedOrTold(profile.ref())) co_return;
 
-    const auto held = this->held(); // others' may be there once the live settings are saved
+    auto held = this->held(); // others' may be there later
     std::optional<QSet<QString>> only;
     if (what == Questions::Update::Ticked)
         only = ticked;
-    else if (const Saved live = co_await m_live.saveLive(profile); !live && !tellSaved(live))
-        co_return;
+    else if (held)
+        held->profile.live =
+            co_await m_live.liveValues(m_library.at(profile.file).value_or(profile).profile.live);
     if (const Saved saved = co_await savePrefs(profile, held, only))
         m_library.select(saved.profile.file);
 }
