@@ -8,6 +8,27 @@ class KeptChangesTest : public QObject {
     Q_OBJECT
 
 private Q_SLOTS:
+    // Marked as only stored while the question is up.
+    void areKeptAsAskedAbout()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putPrefs({0, 3});
+        desk.person.replies = [](const Question &question) {
+            return question.title.startsWith("Pro Tools quit") ? Person::Reply{"Update", {}}
+                                                               : Person::Reply{};
+        };
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.quit();
+        QVERIFY(desk.studio.await(desk.model->draft.setProfileRecall(
+            *desk.model->library.storedProfile("Anna"), desk.toggles[3], Recall::Stored)));
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+    }
+
     // She answers in the evening, for two runs of Pro Tools.
     void areAllKeptWhenAnsweredLate()
     {

@@ -10,8 +10,8 @@ bool Held::isOfThisRun(const QString &label) const
 Profile Held::savedTo(const Profile &own, const std::optional<QSet<QString>> &only,
                       const Profile *asked) const
 {
-    // Where a load has left others' values, the profile's own stay, unless changed since.
-    QSet<QString> stay = started ? by->leftByLoad(own) : QSet<QString>();
+    // Where a load has left others' values, the profile's own stay, unless changed since or named.
+    QSet<QString> stay = started && !only ? by->leftByLoad(own) : QSet<QString>();
     stay.removeIf([&](const QString &label) { return isOfThisRun(label); });
     Profile fresh = profile;
     if (asked) { // What others saved while the question stood stays, too.
