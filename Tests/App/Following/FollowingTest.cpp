@@ -770,6 +770,27 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList());
     }
 
+    // A revert took the place of Ben's load; Anna works by the time that it is cancelled.
+    void aCancelledRevertSendsNobodyAway()
+    {
+        Desk desk;
+        desk.putPrefs({0, 1});
+        desk.studio.put("/Users/anna/Old", desk.prefsWith({5}));
+        desk.answers({{"Restart", "Load When"}, {"tagged", "Switch"}});
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Room Default"));
+        desk.putPrefs({0, 1});
+        desk.studio.proTools.start();
+        desk.pass(60s);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.studio.await(
+            desk.model->loading.requestApply({.source = Backup{"/Users/anna/Old", "the backup"}}));
+        desk.studio.proTools.openSession(desk.annasSong);
+        desk.pass(60s);
+        QCOMPARE(desk.current(), "Anna");
+        desk.model->loading.cancelQueuedApply();
+        QCOMPARE(desk.current(), "Anna");
+    }
+
     void passiveOnlyLoads()
     {
         Desk desk;

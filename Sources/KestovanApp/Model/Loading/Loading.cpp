@@ -156,7 +156,8 @@ QCoro::Task<> Loading::carryOut(LoadRequest load, How how)
     const auto earlier = m_waiting.value().load;
     const QString instead = earlier ? loadLabel(*earlier) : label;
     const bool replaces = !sameIgnoringCase(instead, label);
-    if (earlier && !load.before) load.before = earlier->before; // who was there still may go back
+    if (earlier && !load.before && std::holds_alternative<ProfileRef>(load.source))
+        load.before = earlier->before; // who was there still may go back
     changeWaiting([&](Waiting &waiting) { waiting.load = load; });
     if (how == How::Restart && !isEnding()) {
         if (replaces)
