@@ -5,6 +5,23 @@
 #include <QAbstractItemModelTester>
 #include <QAccessible>
 #include <QLineEdit>
+#include <QPointer>
+#include <QScrollBar>
+
+// Each row has a value to type.
+static List fields(const QStringList &ids, const Handler<void(QString)> &edit)
+{
+    List list{.name = "Rows"};
+    for (const QString &id : ids)
+        list.rows << Row{
+            .id = id,
+            .make = Handler<Cell(int)>([edit](int) {
+                return Cell{
+                    .lines = {{"Level"}},
+                    .trailing = {{.text = "1", .width = 60, .edit = edit, .name = "Level"}}};
+            })};
+    return list;
+}
 
 class ListsTest : public QObject {
     Q_OBJECT
@@ -179,17 +196,8 @@ private Q_SLOTS:
     void aFieldInARowGivesTheKeyboardBack()
     {
         QString typed;
-        List list{.name = "Rows", .rows = rows({"a", "b"})};
-        const Handler<void(QString)> edit([&](const QString &text) { typed = text; });
-        for (Row &row : list.rows)
-            row = {.id = row.id,
-                   .make = Handler<Cell(int)>([edit](int) {
-                       return Cell{
-                           .lines = {{"Level"}},
-                           .trailing = {{.text = "1", .width = 60, .edit = edit, .name = "Level"}}};
-                   })};
         RowList view;
-        view.set(list);
+        view.set(fields({"a", "b"}, [&](const QString &text) { typed = text; }));
         present(view);
         view.setFocus();
         press(Qt::Key_End);
@@ -211,6 +219,30 @@ private Q_SLOTS:
             QCOMPARE(view.rows().row(view.currentIndex()).id, "b");
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         }
+    }
+
+    // Also when nothing was typed.
+    void aFieldInARowGoes_data()
+    {
+        QTest::addColumn<bool>("scrolls");
+        QTest::newRow("when it is left") << false;
+        QTest::newRow("when the list scrolls") << true;
+    }
+    void aFieldInARowGoes()
+    {
+        QFETCH(bool, scrolls);
+        RowList view;
+        view.set(fields({"a", "b", "c", "d", "e", "f", "g", "h"}, [](const QString &) {}));
+        view.resize(300, 100);
+        present(view);
+        view.setFocus();
+        press(Qt::Key_Home);
+        press(Qt::Key_Return);
+        const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        QVERIFY(field);
+        scrolls ? view.verticalScrollBar()->setValue(20) : press(Qt::Key_Escape);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!field);
     }
 
     // In a list whose state decides about clicks, too, and when what it stands on is given up.

@@ -56,16 +56,24 @@ RowList::RowList()
     });
 }
 
-// The field lies over the row and scrolls with it. Return and Escape give the keyboard back to the
-// row; Escape gives up what was typed.
+// The field lies over the row until the list scrolls. Return and Escape give the keyboard back to
+// the row; Escape gives up what was typed.
 void RowList::openField(const Trailing &part, const QRect &where)
 {
-    auto *field = new QLineEdit(part.text, viewport());
+    // Qt tells of an end only when something was typed.
+    struct Passing : QLineEdit {
+        using QLineEdit::QLineEdit;
+        void focusOutEvent(QFocusEvent *event) override
+        {
+            QLineEdit::focusOutEvent(event);
+            if (event->reason() != Qt::PopupFocusReason) deleteLater();
+        }
+    };
+    auto *field = new Passing(part.text, viewport());
     field->setAccessibleName(part.name);
     field->setAlignment(part.align);
     field->setGeometry(where.left(), where.center().y() - 13, where.width(), Theme::control);
     connect(field, &QLineEdit::textEdited, this, part.edit);
-    connect(field, &QLineEdit::editingFinished, field, &QObject::deleteLater);
     for (const auto key : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape}) {
         auto *end = new QShortcut(key, field);
         end->setContext(Qt::WidgetShortcut);
@@ -74,6 +82,7 @@ void RowList::openField(const Trailing &part, const QRect &where)
             setFocus();
         });
     }
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, field, [this] { setFocus(); });
     setTabOrder(this, field);
     field->selectAll();
     field->show();
