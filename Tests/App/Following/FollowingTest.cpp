@@ -791,6 +791,22 @@ private Q_SLOTS:
         QCOMPARE(desk.current(), "Anna");
     }
 
+    void whoWorksInTheirSessionStaysAfterACancel()
+    {
+        Desk desk;
+        desk.putPrefs({0, 1});
+        desk.answers({{"Restart", "Load When"}, {"have changed", "Load When"}});
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Room Default"));
+        desk.putPrefs({5});
+        desk.studio.proTools.start();
+        desk.pass(60s);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        desk.studio.proTools.openSession(desk.annasSong);
+        desk.pass(60s);
+        desk.model->loading.cancelQueuedApply();
+        QCOMPARE(desk.current(), "Anna");
+    }
+
     void passiveOnlyLoads()
     {
         Desk desk;

@@ -382,6 +382,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
         co_return;
     }
     m_changes.works(name); // who only came to load theirs has changed nothing
+    m_loading.stay();
     const bool undone = m_loading.undoneIn(session, name);
     Outcome eucon;
     if (!announced && !undone && !m_surfaces.changes(profile.profile).isEmpty()) {

@@ -156,8 +156,7 @@ QCoro::Task<> Loading::carryOut(LoadRequest load, How how)
     const auto earlier = m_waiting.value().load;
     const QString instead = earlier ? loadLabel(*earlier) : label;
     const bool replaces = !sameIgnoringCase(instead, label);
-    if (earlier && !load.before && std::holds_alternative<ProfileRef>(load.source))
-        load.before = earlier->before; // who was there still may go back
+    if (earlier && !load.before) load.before = earlier->before; // who was there still may go back
     changeWaiting([&](Waiting &waiting) { waiting.load = load; });
     if (how == How::Restart && !isEnding()) {
         if (replaces)
@@ -235,6 +234,13 @@ void Loading::cancel(bool byUndo)
     if (!load) return;
     if (std::holds_alternative<Undo>(load->source)) m_undone.reset();
     cancelled.notify(load->before, byUndo);
+}
+
+void Loading::stay()
+{
+    changeWaiting([](Waiting &waiting) {
+        if (waiting.load) waiting.load->before.reset();
+    });
 }
 
 void Loading::cancelQueuedApply()

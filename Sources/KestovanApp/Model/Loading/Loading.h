@@ -80,6 +80,7 @@ public:
     // Without a text the person knows already.
     QCoro::Task<Outcome> undoLastApply();
     QCoro::Task<> putRight(); // at the start: what the program's end cut short
+    void stay();              // who is there works by now: a cancel sends nobody away
     void cancelQueuedApply(); // by the person
     void dropLoadOf(const ProfileRef &profile);
     void dropLoadsBut(const ProfileRef &profile); // profiles' only; both leave one after a trash
