@@ -271,6 +271,49 @@ private Q_SLOTS:
         QVERIFY(desk.takeAsked().contains("Couldn't leave"));
     }
 
+    // What was answered after the quit is still on its way to the server.
+    void anUpdateKeepsLiveSettingsThatAreBeingSaved()
+    {
+        Desk desk;
+        furnish(desk);
+        desk.startProgram();
+        desk.start(song);
+        desk.flipOption(2);
+        desk.pass(5s);
+        Subscription hangs = desk.studio.files.stall(chris);
+        desk.studio.proTools.quit();
+        desk.pass(10s);
+        AppModel &model = *desk.model;
+        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
+                  "Test");
+        desk.pass(3s);
+        hangs.reset();
+        desk.pass(1min);
+        QCOMPARE(desk.liveFlippedIn(ProfileFile::read(desk.studio.files, chris)), QSet<int>{2});
+    }
+
+    // What Pro Tools writes at the end came too late for it.
+    void anUpdateThatWaitedTellsWhatItLacks()
+    {
+        Desk desk;
+        furnish(desk);
+        desk.startProgram();
+        AppModel &model = *desk.model;
+        desk.studio.proTools.start();
+        desk.pass(1min);
+        model.signedIn.made("Chris");
+        Subscription hangs = desk.studio.files.stall(chris);
+        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
+                  "Test");
+        desk.pass(3s);
+        desk.studio.proTools.quit();
+        desk.pass(10s);
+        hangs.reset();
+        desk.pass(1min);
+        QCOMPARE(desk.studio.notifications.posted.last().body,
+                 "Without favorites and shortcuts: Pro Tools quit before “Chris” was saved.");
+    }
+
     void theProgramStartsMeanwhile()
     {
         Desk desk;

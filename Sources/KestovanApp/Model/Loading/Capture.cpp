@@ -97,6 +97,7 @@ bool Capture::tellSaved(const Saved &saved)
 QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> from,
                                       std::optional<QSet<QString>> only)
 {
+    const bool ran = m_common.proTools.now().running;
     const Saved saved = co_await update(into, only, from, Allowed::ByLock);
     if (!tellSaved(saved)) co_return saved;
     updated.notify(saved.profile);
@@ -108,6 +109,8 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> fr
     if (m_common.proTools.now().running && !later.isEmpty()) {
         m_atQuit = Due{{saved.profile.ref(), later}, saved.profile.profile};
         body = "Favorites and shortcuts will be added to " + name + " when Pro Tools quits.";
+    } else if (ran && !later.isEmpty()) {
+        body = "Without favorites and shortcuts: Pro Tools quit before " + name + " was saved.";
     }
     m_common.messages.notify("Updated " + name, body);
     co_return saved;
@@ -128,9 +131,10 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
     std::optional<QSet<QString>> only;
     if (what == Questions::Update::Ticked)
         only = ticked;
-    else if (held)
-        held->profile.live =
-            co_await m_live.liveValues(m_library.at(profile.file).value_or(profile).profile.live);
+    else if (held) {
+        co_await m_live.refreshLive();
+        held->live = m_live.now();
+    }
     if (const Saved saved = co_await savePrefs(profile, held, only))
         m_library.select(saved.profile.file);
 }

@@ -25,5 +25,7 @@ Profile Held::savedTo(const Profile &own, const std::optional<QSet<QString>> &on
     }
     // Favorites that aren't installed here were never loaded, so nobody has taken them out.
     fresh = by->withMissingFavorites(fresh, own);
-    return ProfileBuilder::updating(own, fresh, only, prefs().unreadableFiles);
+    Profile saved = ProfileBuilder::updating(own, fresh, only, prefs().unreadableFiles);
+    if (live) saved.live = live->toSave(own.live);
+    return saved;
 }

@@ -1,14 +1,16 @@
 #pragma once
 
 #include "KestovanApp/Model/Preferences/Comparison.h"
+#include "KestovanApp/Model/Preferences/LiveSettings.h"
 
 // What Pro Tools and the Mac held at one time, to be saved now or later. A value.
 struct Held {
     std::shared_ptr<const Comparison> by; // with Pro Tools' preferences
     // As that run of Pro Tools began. None: a person saves by hand, which takes all.
     std::shared_ptr<const PrefsSnapshot> started;
-    Profile profile;     // made of it; without a name
-    QString noEuControl; // why its settings couldn't be read
+    Profile profile;                    // made of it; without a name
+    QString noEuControl;                // why its settings couldn't be read
+    std::optional<LiveState> live = {}; // to be saved, too
 
     const PrefsSnapshot &prefs() const { return by->prefs(); }
     bool isOfThisRun(const QString &label) const; // it was another when Pro Tools started

@@ -177,16 +177,16 @@ QCoro::Task<LiveOutcome> LiveSettings::applyLive(Profile profile, Which which,
     co_return outcome;
 }
 
-static Values valuesToSave(const std::optional<Values> &saved, const LiveState &now)
+Values LiveState::toSave(const std::optional<Values> &saved) const
 {
     return ProfileBuilder::liveValues(
-        saved, now.isUsable() ? std::optional(now.reading->values) : std::nullopt, now.mac);
+        saved, isUsable() ? std::optional(reading->values) : std::nullopt, mac);
 }
 
 QCoro::Task<Values> LiveSettings::liveValues(std::optional<Values> saved)
 {
     co_await refreshLive();
-    co_return valuesToSave(saved, m_now);
+    co_return m_now.value().toSave(saved);
 }
 
 QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<QSet<QString>> only)
@@ -195,7 +195,7 @@ QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<Q
     const LiveState now = m_now;
     co_return co_await m_library.edit(profile, [&](Profile &changed) {
         if (!only) {
-            changed.live = valuesToSave(changed.live, now);
+            changed.live = now.toSave(changed.live);
             return;
         }
         Values live = changed.live.value_or(Values());

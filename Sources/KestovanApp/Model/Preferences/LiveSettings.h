@@ -16,6 +16,7 @@ struct LiveState {
     bool isUsable() const { return reading && reading->sessionOpen != false; }
     std::optional<QString> current(const QString &id) const;
     QMap<QString, QString> values() const; // that can be set now
+    QMap<QString, QString> toSave(const std::optional<QMap<QString, QString>> &saved) const;
 };
 struct LiveOutcome {
     QStringList applied, stillDifferent; // ids

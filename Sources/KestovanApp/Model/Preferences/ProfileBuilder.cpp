@@ -55,7 +55,6 @@ Profile ProfileBuilder::updating(const Profile &profile, const Profile &fresh,
             if (profile.files.contains(label)) now.files[label] = profile.files[label];
         now.proToolsVersion = fresh.proToolsVersion;
         if (fresh.eucon) now.eucon = fresh.eucon;
-        if (fresh.live) now.live = fresh.live;
     }
     if (fresh.rig) now.rig = fresh.rig;
     now.updated = fresh.created;
