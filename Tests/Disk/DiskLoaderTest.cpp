@@ -86,6 +86,13 @@ struct Desk {
     }
     QString home() const { return studio.places.applicationSupport() + u'/' + AppName::loaderName; }
     QString record() const { return home() + "/last-load.json"; }
+    QJsonObject asAnEarlierLoaderLeftIt()
+    {
+        QJsonObject left = parseJson(studio.get(record())).toObject();
+        left.remove("held");
+        studio.put(record(), writeJson(left, JsonStyle::Pretty));
+        return left;
+    }
     QStringList backups(const QString &of) const
     {
         return studio.files.list(home() + "/Backups").filter(of);
@@ -213,11 +220,8 @@ private Q_SLOTS:
         Desk desk;
         const auto before = desk.state();
         desk.load("Anna");
-        QJsonObject record = parseJson(desk.studio.get(desk.record())).toObject();
-        record.remove("held");
-        QCOMPARE(record["mac"],
+        QCOMPARE(desk.asAnEarlierLoaderLeftIt()["mac"],
                  QJsonObject({{"mac.naturalScrolling", "on"}, {"mac.tp.tapToClick", "off"}}));
-        desk.studio.put(desk.record(), writeJson(record, JsonStyle::Pretty));
         desk.load("Ben");
         QVERIFY(desk.revert().left.isEmpty());
         QVERIFY(desk.state() == before);
@@ -227,9 +231,7 @@ private Q_SLOTS:
     {
         Desk desk;
         desk.load("Anna");
-        QJsonObject record = parseJson(desk.studio.get(desk.record())).toObject();
-        record.remove("held"); // as an earlier loader left it
-        desk.studio.put(desk.record(), writeJson(record, JsonStyle::Pretty));
+        desk.asAnEarlierLoaderLeftIt();
         desk.studio.devices.multitouch.clear();
         QCOMPARE(desk.revert().left.size(), 1); // Tap to click is still Anna's
     }

@@ -15,6 +15,11 @@ class SlowServerTest : public QObject {
                   console = "/Users/anna/Music/Night Train.ptx";
 
     struct Desk : DayDesk {
+        void update(const QString &name) // all, by hand
+        {
+            model->run(model->capture.updateProfile(model->library.storedProfile(name).value(), {}),
+                       "Test");
+        }
         // Whoever is asked agrees.
         static Person::Reply agrees(const Question &question)
         {
@@ -221,8 +226,7 @@ private Q_SLOTS:
         desk.putPrefs({3});
         model.signedIn.made("Chris");
         Subscription hangs = desk.studio.files.stall(chris);
-        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
-                  "Test");
+        desk.update("Chris");
         desk.pass(5s);
         model.run(model.sessions.selectCurrentProfile("Anna"), "Test");
         desk.pass(5s);
@@ -238,11 +242,9 @@ private Q_SLOTS:
         Desk desk;
         furnish(desk);
         desk.startProgram();
-        AppModel &model = *desk.model;
         desk.start(song);
         Subscription hangs = desk.studio.files.stall(chris);
-        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
-                  "Test");
+        desk.update("Chris");
         desk.pass(5s);
         desk.flip(3);
         desk.studio.proTools.quit();
@@ -283,9 +285,7 @@ private Q_SLOTS:
         Subscription hangs = desk.studio.files.stall(chris);
         desk.studio.proTools.quit();
         desk.pass(10s);
-        AppModel &model = *desk.model;
-        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
-                  "Test");
+        desk.update("Chris");
         desk.pass(3s);
         hangs.reset();
         desk.pass(1min);
@@ -298,13 +298,11 @@ private Q_SLOTS:
         Desk desk;
         furnish(desk);
         desk.startProgram();
-        AppModel &model = *desk.model;
         desk.studio.proTools.start();
         desk.pass(1min);
-        model.signedIn.made("Chris");
+        desk.model->signedIn.made("Chris");
         Subscription hangs = desk.studio.files.stall(chris);
-        model.run(model.capture.updateProfile(model.library.storedProfile("Chris").value(), {}),
-                  "Test");
+        desk.update("Chris");
         desk.pass(3s);
         desk.studio.proTools.quit();
         desk.pass(10s);
