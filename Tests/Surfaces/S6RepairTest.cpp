@@ -120,6 +120,25 @@ private Q_SLOTS:
         QCOMPARE(names, then.first(3));
     }
 
+    // A fader whose track nobody can tell is left empty, not given the one that took its place.
+    void knowsUnchangedLayoutsOfAnOlderVersion()
+    {
+        S6Sample::Song song = S6Sample::song();
+        for (S6Sample::Track &track : song.tracks)
+            track = {.name = track.name, .guid = track.guid};
+        TestStudio studio;
+        const QString older = folder + "Night Train.old.ptx";
+        studio.put(older, file(song));
+        song.layouts[3].tracks.remove(0); // "Vocals" has three tracks that no other layout has
+        song.tables = Tables::Lost;
+        const QByteArray document = S6Sample::document(song);
+        song.tracks.prepend({"Guest Vox", 0, 0, false, QByteArray(8, 'g')});
+        studio.put(path, sessionFile(document, song.tracks));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
+        QCOMPARE(repair.report.summary(), "Night Train.old names 36 faders. 3 faders can't be "
+                                          "named and will be left empty: Vocals 3.");
+    }
+
     // An import is when names are lost: it adds tracks, or brings those of the older session anew.
     void knowsTheTracksAfterAnImport_data()
     {
@@ -130,15 +149,19 @@ private Q_SLOTS:
             tracks.insert(5, {"Guest Vox", 0, 0, false, QByteArray(8, 'g')});
             return tracks;
         };
+        const auto anew = [](Tracks tracks) {
+            for (S6Sample::Track &track : tracks)
+                std::reverse(track.guid.begin(), track.guid.end());
+            return tracks;
+        };
         const Tracks tracks = S6Sample::song().tracks;
-        Tracks audio = tracks, anew = tracks;
+        Tracks audio = tracks;
         for (S6Sample::Track &track : audio)
             track = {.name = track.name, .guid = track.guid};
-        for (S6Sample::Track &track : anew)
-            std::reverse(track.guid.begin(), track.guid.end());
         QTest::newRow("one more") << tracks << withGuest(tracks);
         QTest::newRow("one more, all of one kind") << audio << withGuest(audio);
-        QTest::newRow("all anew") << tracks << anew;
+        QTest::newRow("all anew") << tracks << anew(tracks);
+        QTest::newRow("all anew and one more, of one kind") << audio << withGuest(anew(audio));
     }
     void knowsTheTracksAfterAnImport()
     {

@@ -59,17 +59,18 @@ QList<Markup::Element> blankTables(const S6XML &document)
     return blank;
 }
 
+bool isOfKind(const S6::Track &track, const Attributes &tag)
+{
+    const auto type = track.kind.s6Type();
+    return type ? tag.value("TYPE") == QString::number(*type) : !tag.contains("TYPE");
+}
+
 // The fader's track by its number and kind.
 const S6::Track *trackAt(const QList<S6::Track> &tracks, const Attributes &tag)
 {
     const auto order = numberOf(tag, "ORDER");
-    for (const S6::Track &track : tracks) {
-        if (track.order != order) continue;
-        const auto type = track.kind.s6Type();
-        const bool fits =
-            type ? tag.value("TYPE") == QString::number(*type) : !tag.contains("TYPE");
-        return fits ? &track : nullptr;
-    }
+    for (const S6::Track &track : tracks)
+        if (track.order == order) return isOfKind(track, tag) ? &track : nullptr;
     return nullptr;
 }
 
@@ -79,7 +80,7 @@ struct Source {
     QMap<QString, Attributes> faders; // by key
     Tables tables;
     bool hasOurTracks = false; // else it is another song, or the one that ours were imported from
-    bool isOurs = false;       // its faders are ours, to the letter: only the names were lost since
+    QSet<QString> same; // keys of faders that are ours, to the letter: only the names were lost
 };
 
 class Names {
@@ -131,7 +132,7 @@ private:
             if (!sameText(standardPath(path), standardPath(m_session.path)))
                 if (const auto source = read(mac, path)) found << *source;
         std::stable_sort(found.begin(), found.end(), [](const Source &a, const Source &b) {
-            if (a.isOurs != b.isOurs) return a.isOurs;
+            if (a.same.size() != b.same.size()) return a.same.size() > b.same.size();
             if (a.faders.size() != b.faders.size()) return a.faders.size() > b.faders.size();
             return plainLess(b.path, a.path);
         });
@@ -150,7 +151,7 @@ private:
             source.hasOurTracks =
                 std::any_of(source.faders.begin(), source.faders.end(),
                             [&](const Attributes &tag) { return trackOf(source, tag); });
-            source.isOurs = fadersOf(session.document) == fadersOf(m_session.document);
+            source.same = sameFaders(session.document);
             return source;
         } catch (const Failure &) {
             return {}; // no help, no harm
@@ -159,25 +160,53 @@ private:
 
     // What identifies the fader's track, nothing when the source may mean another one. The keys are
     // small numbers that any two songs share: a track's identity tells them apart or, where it was
-    // imported, its name at the same place.
+    // imported, its name at the same place. A fader that is ours needs no place.
     std::optional<QString> uidFor(const Source &source, const Attributes &theirs,
                                   const Attributes &own) const
     {
         const auto uid = lookUp(source.tables, theirs, uidLookup);
         const auto name = lookUp(source.tables, theirs, nameLookup);
         const S6::Track *track = trackOf(source, theirs), *here = trackAt(m_session.tracks, own);
-        if (uid && !track && here && name && sameText(*name, here->name))
-            return S6XML::uid(S6XML::mostUsedSystem(source.tables[uidLookup.table]), here->guid);
-        return source.hasOurTracks && (source.isOurs || !here || track == here) ? uid
-                                                                                : std::nullopt;
+        const bool isOurs = source.same.contains(faderKey(theirs));
+        if (!uid || !name) return {};
+        const S6::Track *imported = here && sameText(*name, here->name) ? here
+                                    : isOurs                            ? onlyTrack(*name, own)
+                                                                        : nullptr;
+        if (!track && imported)
+            return S6XML::uid(S6XML::mostUsedSystem(source.tables[uidLookup.table]),
+                              imported->guid);
+        return source.hasOurTracks && (isOurs || !here || track == here) ? uid : std::nullopt;
     }
-    // As they are written, with the dates of their layouts.
-    static QByteArray fadersOf(const S6XML &document)
+    // Of the fader's kind, with this name; nothing when there are several.
+    const S6::Track *onlyTrack(const QString &name, const Attributes &own) const
     {
-        QByteArray faders;
-        for (const char *name : {"Layouts", "LockedStrips", "SpillZones"})
-            if (const auto section = document.element(name)) faders += document.text(section->all);
-        return faders;
+        const S6::Track *found = nullptr;
+        for (const S6::Track &track : m_session.tracks)
+            if (sameText(track.name, name) && isOfKind(track, own) && std::exchange(found, &track))
+                return nullptr;
+        return found;
+    }
+    // In layouts that are written alike, with their dates, and in what lies beside such.
+    QSet<QString> sameFaders(const S6XML &theirs) const
+    {
+        const S6XML &ours = m_session.document;
+        QSet<QByteArray> layouts;
+        for (const S6XML::Layout &layout : ours.layouts())
+            layouts << ours.text(layout.element.all);
+        QSet<QString> same;
+        const auto add = [&](const QByteArray &text) {
+            for (const Attributes &tag : trackTags(S6XML(text)))
+                same << faderKey(tag);
+        };
+        for (const S6XML::Layout &layout : theirs.layouts())
+            if (const QByteArray text = theirs.text(layout.element.all); layouts.contains(text))
+                add(text);
+        for (const char *name : {"LockedStrips", "SpillZones"}) {
+            const auto here = ours.element(name), there = theirs.element(name);
+            if (!same.isEmpty() && here && there && ours.text(here->all) == theirs.text(there->all))
+                add(theirs.text(there->all));
+        }
+        return same;
     }
     const S6::Track *trackOf(const Source &source, const Attributes &tag) const
     {
@@ -271,12 +300,14 @@ public:
     S6::Surface mended()
     {
         S6::Surface surface = m_session.original;
+        const bool numbersHold = this->numbersHold();
         for (qsizetype i = 0; i < surface.layouts.size(); ++i) {
             S6::Layout &layout = surface.layouts[i];
             const QList<int> faders = unnamed(layout.strips);
             if (faders.isEmpty()) continue;
-            const QList<int> lost =
-                isAllOurTracks(m_layouts[i]) ? nameFromTracks(layout.strips, faders) : faders;
+            const QList<int> lost = numbersHold && isAllOurTracks(m_layouts[i])
+                                        ? nameFromTracks(layout.strips, faders)
+                                        : faders;
             if (lost.size() < faders.size()) m_report.fromTracks << layout.name;
             if (!lost.isEmpty()) clear(layout.strips, lost, layout.name);
         }
@@ -315,6 +346,17 @@ private:
                    return !strip.track ||
                           trackAt(m_session.tracks, m_session.document.attributes(*strip.track));
                });
+    }
+    // Faders with a name show whether tracks still are where the document has them.
+    bool numbersHold() const
+    {
+        const QList<Attributes> tags = trackTags(m_session.document);
+        return std::all_of(tags.begin(), tags.end(), [&](const Attributes &tag) {
+            const auto uid = lookUp(m_tables, tag, uidLookup);
+            const auto guid = uid ? S6XML::guidFromUid(*uid) : std::nullopt;
+            const S6::Track *track = guid ? m_session.track(*guid) : nullptr;
+            return !track || track == trackAt(m_session.tracks, tag);
+        });
     }
     void clear(S6::Strips &strips, const QList<int> &faders, const QString &layout)
     {
