@@ -120,6 +120,21 @@ private Q_SLOTS:
         QCOMPARE(names, then.first(3));
     }
 
+    // They share a name's number in the document.
+    void keepsTwinsApart()
+    {
+        S6Sample::Song song = S6Sample::song();
+        song.tracks[4].name = song.tracks[3].name;
+        song.layouts = {{"Top", 1, {{0, 3}}}};
+        TestStudio studio;
+        const QString older = folder + "Night Train.old.ptx";
+        studio.put(older, file(song));
+        song.layouts << S6Sample::Layout{"Bottom", 2, {{0, 4}}};
+        studio.put(path, file(song, Tables::Lost));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
+        QCOMPARE(repair.surface.layouts[1].strips[0].guid, song.tracks[4].guid.toHex());
+    }
+
     // A fader whose track nobody can tell is left empty, not given the one that took its place.
     void knowsUnchangedLayoutsOfAnOlderVersion()
     {

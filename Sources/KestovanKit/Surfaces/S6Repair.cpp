@@ -119,9 +119,16 @@ public:
             {"HostID", mac.system.hostName()},
             {"SessionID", m_session.name()},
         };
-        for (const Attributes &tag : m_tags)
+        const QString system = S6XML::mostUsedSystem(m_tables[uidLookup.table]);
+        for (const Attributes &tag : m_tags) {
             for (const auto &lookup : S6XML::lookups)
                 if (present.contains(lookup.table)) addMissing(tag, lookup, present[lookup.table]);
+            // Tracks of one name share its number: else the first would be taken for all of them.
+            const auto name = lookUp(m_tables, tag, nameLookup);
+            const S6::Track *here = trackAt(m_session.tracks, tag);
+            if (name && here && sameText(*name, here->name))
+                addMissing(tag, uidLookup, S6XML::uid(system, here->guid));
+        }
     }
 
 private:
