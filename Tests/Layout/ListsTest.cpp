@@ -245,6 +245,27 @@ private Q_SLOTS:
         QVERIFY(!field);
     }
 
+    // In a row that the list's edge cuts off, to which Qt scrolls a moment after a click; and while
+    // one looks something up in another window.
+    void aFieldInARowStays()
+    {
+        RowList view;
+        view.set(fields({"a", "b", "c", "d", "e"}, [](const QString &) {}));
+        view.resize(300, 110);
+        present(view);
+        const int top = view.visualRect(view.rows().index(3, 0)).top();
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {},
+                          {view.viewport()->width() - Theme::margin - 30, top + 8});
+        const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        QVERIFY(field);
+        QTest::qWait(QApplication::doubleClickInterval() + 200);
+        QVERIFY(field && view.viewport()->rect().contains(field->geometry()));
+        QWidget other;
+        present(other);
+        present(view);
+        QCOMPARE(QApplication::focusWidget(), field);
+    }
+
     // In a list whose state decides about clicks, too, and when what it stands on is given up.
     void theKeyboardsPlaceShowsAndStays()
     {

@@ -58,15 +58,23 @@ RowList::RowList()
 
 // The field lies over the row until the list scrolls. Return and Escape give the keyboard back to
 // the row; Escape gives up what was typed.
-void RowList::openField(const Trailing &part, const QRect &where)
+void RowList::openField(const Trailing &part, QRect where)
 {
-    // Qt tells of an end only when something was typed.
+    // A row that the list's edge cuts off comes into sight first: else Qt scrolls to it while one
+    // types.
+    const int before = verticalScrollBar()->value();
+    scrollTo(indexAt(where.center()));
+    where.translate(0, before - verticalScrollBar()->value());
+    // Qt tells of an end only when something was typed. A menu and another window give the keyboard
+    // back.
     struct Passing : QLineEdit {
         using QLineEdit::QLineEdit;
         void focusOutEvent(QFocusEvent *event) override
         {
             QLineEdit::focusOutEvent(event);
-            if (event->reason() != Qt::PopupFocusReason) deleteLater();
+            if (event->reason() != Qt::PopupFocusReason &&
+                event->reason() != Qt::ActiveWindowFocusReason)
+                deleteLater();
         }
     };
     auto *field = new Passing(part.text, viewport());
@@ -82,7 +90,10 @@ void RowList::openField(const Trailing &part, const QRect &where)
             setFocus();
         });
     }
-    connect(verticalScrollBar(), &QScrollBar::valueChanged, field, [this] { setFocus(); });
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, field, [this, field] {
+        setFocus();
+        field->deleteLater(); // nothing tells it in a window that isn't in front
+    });
     setTabOrder(this, field);
     field->selectAll();
     field->show();

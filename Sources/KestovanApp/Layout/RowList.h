@@ -48,7 +48,7 @@ private:
     void tellChange(const DrawnItem &was);
     void showColumnMenu(const QPoint &where);
     void select(const QSet<QString> &before);
-    void openField(const Trailing &part, const QRect &where);
+    void openField(const Trailing &part, QRect where);
     bool useControl(const QModelIndex &index);
     QList<Action> controlsOf(const QModelIndex &index);
     void showMenu(const QPoint &where, const QModelIndex &row, bool byKeyboard);
