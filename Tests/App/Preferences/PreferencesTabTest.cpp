@@ -223,6 +223,21 @@ private Q_SLOTS:
                 level.minValue);
     }
 
+    void aNumberTakesOneDigitMore()
+    {
+        Desk desk;
+        const auto compare = desk.app.prefs.compare();
+        const Setting &time = desk.setting("Mixing / Automation / AutoMatch Time");
+        desk.app.draft.beginEditing(*desk.app.library.selectedProfile());
+        desk.app.draft.change(
+            [&](Profile &draft) { ProfileEdits::setNumber(draft, *compare, time, 1000); });
+        const Row edited = row(preferencesTab(desk.app), time.label);
+        for (const Trailing &part : edited.cells[0].trailing)
+            if (part.edit) part.edit(part.text + '0');
+        const auto now = ProfileEdits::number(*compare, time, desk.app.draft.editing()->draft);
+        QCOMPARE(now.value_or(0), 10000.0);
+    }
+
     void choosesPluginsForADraft()
     {
         Desk desk;

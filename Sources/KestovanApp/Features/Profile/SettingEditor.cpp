@@ -161,7 +161,9 @@ private:
         const double least = setting.minValue.value_or(0);
         const double now = ProfileEdits::number(compare, setting, draft).value_or(least);
         const double by = step();
-        const QLocale locale = model.mac.system.locale();
+        QLocale locale = model.mac.system.locale();
+        // In "1,000" a digit more or less would leave the comma where it can't be.
+        locale.setNumberOptions(QLocale::OmitGroupSeparator);
         const auto set = changing(ProfileEdits::setNumber);
         const QString range = ProfileEdits::rangeText(setting);
         const QString help = setting.limitsNote.value_or("Allowed: " + range +
