@@ -312,6 +312,39 @@ private Q_SLOTS:
                  "Without favorites and shortcuts: Pro Tools quit before “Chris” was saved.");
     }
 
+    // It starts while an update waits: what it writes at its end may be somebody else's.
+    void anUpdateTakesNoShortcutsOfTheNextRun_data()
+    {
+        QTest::addColumn<bool>("runs");
+        QTest::newRow("Pro Tools was closed") << false;
+        QTest::newRow("Pro Tools was quit") << true;
+    }
+    void anUpdateTakesNoShortcutsOfTheNextRun()
+    {
+        QFETCH(bool, runs);
+        Desk desk;
+        furnish(desk);
+        const QString label = "Keyboard Shortcuts / Custom Shortcuts",
+                      file = parentFolder(ProTools::defaultPrefs(desk.studio.places)) + u'/' +
+                             *desk.maps.settings.setting(label)->file;
+        desk.studio.put(file, "Chris's");
+        desk.startProgram();
+        if (runs) desk.start({});
+        desk.model->signedIn.made("Chris");
+        Subscription hangs = desk.studio.files.stall(chris);
+        desk.update("Chris");
+        desk.pass(3s);
+        desk.studio.proTools.quit();
+        desk.pass(7s);
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(3s);
+        hangs.reset();
+        desk.pass(1min);
+        desk.studio.put(file, "Another's");
+        desk.quit();
+        QCOMPARE(ProfileFile::read(desk.studio.files, chris).files.value(label), "Chris's");
+    }
+
     void theProgramStartsMeanwhile()
     {
         Desk desk;

@@ -37,7 +37,7 @@ std::optional<Held> Capture::held(std::shared_ptr<const PrefsSnapshot> started) 
                          .eucon = eucon,
                          .rig = rig ? std::optional(RigSnapshot(*rig, now)) : std::nullopt,
                          .now = now}),
-                noEuControl};
+                noEuControl, m_common.proTools.now()};
 }
 
 // A profile keeps those that it has.
@@ -97,7 +97,6 @@ bool Capture::tellSaved(const Saved &saved)
 QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> from,
                                       std::optional<QSet<QString>> only)
 {
-    const bool ran = m_common.proTools.now().running;
     const Saved saved = co_await update(into, only, from, Allowed::ByLock);
     if (!tellSaved(saved)) co_return saved;
     updated.notify(saved.profile);
@@ -106,10 +105,12 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> fr
                         : QString("It now has Pro Tools' current settings.");
     QSet<QString> later = quitOnlyLabels();
     if (only) later &= *only;
-    if (m_common.proTools.now().running && !later.isEmpty()) {
+    // The next run's may be somebody else's.
+    const bool isSameRun = m_common.proTools.now().number == from->run.number;
+    if (from->run.running && !later.isEmpty() && isSameRun) {
         m_atQuit = Due{{saved.profile.ref(), later}, saved.profile.profile};
         body = "Favorites and shortcuts will be added to " + name + " when Pro Tools quits.";
-    } else if (ran && !later.isEmpty()) {
+    } else if (from->run.running && !later.isEmpty()) {
         body = "Without favorites and shortcuts: Pro Tools quit before " + name + " was saved.";
     }
     m_common.messages.notify("Updated " + name, body);

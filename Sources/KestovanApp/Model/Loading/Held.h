@@ -10,6 +10,7 @@ struct Held {
     std::shared_ptr<const PrefsSnapshot> started;
     Profile profile;                    // made of it; without a name
     QString noEuControl;                // why its settings couldn't be read
+    Run run;                            // of Pro Tools, at that time
     std::optional<LiveState> live = {}; // to be saved, too
 
     const PrefsSnapshot &prefs() const { return by->prefs(); }
