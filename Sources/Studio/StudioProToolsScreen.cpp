@@ -51,11 +51,22 @@ void StudioProToolsScreen::tellOfWindows()
     if (retitled) tell("AXTitleChanged");
 }
 
-LoaderFiles::Maps &StudioProToolsScreen::maps()
+const LoaderFiles::Maps &StudioProToolsScreen::maps()
 {
     const QMutexLocker locked(&m_stateLock);
-    if (!m_maps) m_maps = LoaderFiles::Maps::bundled(m_studio.mac);
-    return *m_maps;
+    if (m_maps.empty()) m_maps.push_back(LoaderFiles::Maps::bundled(m_studio.mac));
+    return m_maps.back();
+}
+
+void StudioProToolsScreen::keepElsewhere(const QMap<QString, QList<SpanRef>> &places)
+{
+    LoaderFiles::Maps moved = maps();
+    moved.settings = moved.settings.overriding(places);
+    {
+        const QMutexLocker locked(&m_stateLock);
+        m_maps.push_back(std::move(moved));
+    }
+    changed();
 }
 
 StudioProToolsScreen::Memory StudioProToolsScreen::memory() const

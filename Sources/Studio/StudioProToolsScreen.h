@@ -14,11 +14,13 @@ class StudioProToolsScreen : public StudioScreen {
 public:
     StudioProToolsScreen(Studio &studio, StudioProTools &proTools);
 
-    // What it has, and where it keeps that. Read from the maps when first needed; after a change
-    // of these or of what follows, call `changed`.
-    // Read together once: the program that they come with may be removed.
-    LoaderFiles::Maps &maps();
+    // What it has, and where it keeps that. Read together once: the program that they come with may
+    // be removed. Any thread.
+    const LoaderFiles::Maps &maps();
+    // As in another version. By label.
+    void keepElsewhere(const QMap<QString, QList<SpanRef>> &places);
     QList<StudioMenuItem> optionsMenu() { return options(memory()); }
+    // After a change of what follows, call `changed`.
     // By label, or by menu path ("Options › Click").
     QSet<QString> greyedOut, refused;
     QStringList audioSuiteFavorites; // names at the top of the AudioSuite menu
@@ -58,8 +60,8 @@ private:
     void closeDialog(int number, bool accept);
 
     StudioProTools &m_proTools;
-    mutable QMutex m_stateLock; // of what follows
-    std::optional<LoaderFiles::Maps> m_maps;
+    mutable QMutex m_stateLock;            // of what follows
+    std::list<LoaderFiles::Maps> m_maps;   // the last holds; somebody may still read one before it
     QList<StudioProToolsDialog> m_dialogs; // front to back
     QMap<QString, QStringList> m_own;      // settings that aren't in the preferences file
     int m_opened = 0;

@@ -190,8 +190,7 @@ private Q_SLOTS:
         const QString other = "Display / Basics / Recompute Invalid Overviews";
         const Setting wanted = studio.setting(grids);
         const QList<SpanRef> elsewhere = studio.setting(other).spans;
-        SettingsMap &map = studio.screen.maps().settings;
-        map = map.overriding({{grids, elsewhere}, {other, wanted.spans}});
+        studio.screen.keepElsewhere({{grids, elsewhere}, {other, wanted.spans}});
         const PrefsFile before = studio.proTools.memory();
         const QString value =
             *wanted.valueName(PreferencesStudio::held(wanted, before)) == u"on" ? "on" : "off";

@@ -13,8 +13,7 @@ private Q_SLOTS:
         auto &studio = desk.studio;
         const Setting moved = desk.toggles[1];
         const SpanRef place{"204b#0", "204B/options", 6, 1}; // holds 0 until it is changed
-        SettingsMap &map = studio.proToolsScreen->maps().settings;
-        map = map.overriding({{moved.label, {place}}});
+        studio.proToolsScreen->keepElsewhere({{moved.label, {place}}});
         const QByteArray on = QByteArray::fromHex("01"), off = QByteArray::fromHex("00");
         QCOMPARE(moved.factory, QStringList{"01"});
         studio.proTools.install("2031.6.0");

@@ -23,8 +23,7 @@ class PrefsWindowTest : public QObject {
         // This Pro Tools keeps each of them where the other one was.
         void swapPlaces()
         {
-            SettingsMap &map = studio.screen.maps().settings;
-            map = map.overriding(
+            studio.screen.keepElsewhere(
                 {{grids, shipped(overviews).spans}, {overviews, shipped(grids).spans}});
         }
         void hold(const QString &label, const QString &value)
@@ -73,8 +72,7 @@ private Q_SLOTS:
         Desk desk;
         const QString latch = "Operation / Transport / Latch Forward/Rewind";
         const SpanRef moved{"204b#0", "204B/options", 6, 1};
-        SettingsMap &map = desk.studio.screen.maps().settings;
-        map = map.overriding({{latch, {moved}}});
+        desk.studio.screen.keepElsewhere({{latch, {moved}}});
         desk.studio.proTools.hold(moved, QByteArray::fromHex("01"));
         desk.studio.await(desk.app.window.checkAgainstProTools());
         QVERIFY(desk.app.prefs.now()->doubtful.contains(latch));
@@ -140,8 +138,7 @@ private Q_SLOTS:
         desk.hold(grids, "on");
         desk.hold(overviews, "off");
         const SpanRef moved{"204b#0", "204B/options", 6, 1};
-        SettingsMap &map = desk.studio.screen.maps().settings;
-        map = map.overriding({{grids, {moved}}});
+        desk.studio.screen.keepElsewhere({{grids, {moved}}});
         desk.studio.proTools.hold(moved, QByteArray::fromHex("00"));
         desk.studio.await(desk.app.window.checkAgainstProTools());
         QVERIFY(desk.app.prefs.now()->doubtful.contains(grids));
