@@ -265,7 +265,8 @@ private Q_SLOTS:
         desk.model->signedIn.setKeySession("Chris");
         draft.beginEditing(desk.model->library.storedProfile("Chris").value());
         draft.change([](Profile &profile) { profile.live->clear(); });
-        const Subscription hangs = desk.studio.files.stall(server);
+        desk.pass(5s); // nothing else is read there any more
+        const Subscription hangs = desk.studio.files.stall(chris);
         desk.model->run(draft.saveDraft(), "Test");
         desk.person.replies = [](const Question &) { return Person::Reply{"Save Changes"}; };
         desk.model->run(draft.leave(), "Couldn't leave");
