@@ -136,22 +136,32 @@ private Q_SLOTS:
     }
 
     // A fader whose track nobody can tell is left empty, not given the one that took its place.
+    void knowsUnchangedLayoutsOfAnOlderVersion_data()
+    {
+        QTest::addColumn<int>("changed");
+        QTest::addColumn<QString>("summary");
+        QTest::newRow("one changed") << 3 // "Vocals" has three tracks that no other layout has
+                                     << "Night Train.old names 36 faders. 3 faders can't be named "
+                                        "and will be left empty: Vocals 3.";
+        QTest::newRow("the first, and so the numbers in all")
+            << 0 << "Night Train.old names 38 faders.";
+    }
     void knowsUnchangedLayoutsOfAnOlderVersion()
     {
+        QFETCH(int, changed);
         S6Sample::Song song = S6Sample::song();
         for (S6Sample::Track &track : song.tracks)
             track = {.name = track.name, .guid = track.guid};
         TestStudio studio;
         const QString older = folder + "Night Train.old.ptx";
         studio.put(older, file(song));
-        song.layouts[3].tracks.remove(0); // "Vocals" has three tracks that no other layout has
+        song.layouts[changed].tracks.remove(0);
         song.tables = Tables::Lost;
         const QByteArray document = S6Sample::document(song);
         song.tracks.prepend({"Guest Vox", 0, 0, false, QByteArray(8, 'g')});
         studio.put(path, sessionFile(document, song.tracks));
         const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
-        QCOMPARE(repair.report.summary(), "Night Train.old names 36 faders. 3 faders can't be "
-                                          "named and will be left empty: Vocals 3.");
+        QTEST(repair.report.summary(), "summary");
     }
 
     // An import is when names are lost: it adds tracks, or brings those of the older session anew.

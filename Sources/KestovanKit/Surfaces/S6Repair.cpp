@@ -4,6 +4,7 @@
 #include "KestovanKit/Preferences/ProTools.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 namespace {
@@ -24,6 +25,12 @@ QList<Attributes> trackTags(const S6XML &document)
 QString faderKey(const Attributes &tag)
 {
     return QStringList{tag["UID"], tag["NAMEID"], tag["ORDER"], tag["TYPE"]}.join(u'|');
+}
+
+QString withoutNumbers(const QByteArray &tags)
+{
+    static const QRegularExpression numbers(" [A-Z]*ID=\"\\d+\"");
+    return QString::fromUtf8(tags).remove(numbers);
 }
 
 // The text behind a tag's number.
@@ -77,10 +84,10 @@ const S6::Track *trackAt(const QList<S6::Track> &tracks, const Attributes &tag)
 // Another session that knows some of the faders.
 struct Source {
     QString name, path;
-    QMap<QString, Attributes> faders; // by key
+    QMap<QString, Attributes> faders; // by our key
     Tables tables;
     bool hasOurTracks = false; // else it is another song, or the one that ours were imported from
-    QSet<QString> same; // keys of faders that are ours, to the letter: only the names were lost
+    QMap<QString, Attributes> same; // those of them that are ours: only the names were lost
 };
 
 class Names {
@@ -154,11 +161,12 @@ private:
             Source source{session.name(), path, {}, tablesOf(session.document)};
             for (const Attributes &tag : trackTags(session.document))
                 if (m_wanted.contains(faderKey(tag))) source.faders.insert(faderKey(tag), tag);
+            source.same = sameFaders(session.document);
+            source.faders.insert(source.same);
             if (source.faders.isEmpty()) return {};
             source.hasOurTracks =
                 std::any_of(source.faders.begin(), source.faders.end(),
                             [&](const Attributes &tag) { return trackOf(source, tag); });
-            source.same = sameFaders(session.document);
             return source;
         } catch (const Failure &) {
             return {}; // no help, no harm
@@ -174,7 +182,7 @@ private:
         const auto uid = lookUp(source.tables, theirs, uidLookup);
         const auto name = lookUp(source.tables, theirs, nameLookup);
         const S6::Track *track = trackOf(source, theirs), *here = trackAt(m_session.tracks, own);
-        const bool isOurs = source.same.contains(faderKey(theirs));
+        const bool isOurs = source.same.contains(faderKey(own));
         if (!uid || !name) return {};
         const S6::Track *imported = here && sameText(*name, here->name) ? here
                                     : isOurs                            ? onlyTrack(*name, own)
@@ -193,25 +201,26 @@ private:
                 return nullptr;
         return found;
     }
-    // In layouts that are written alike, with their dates, and in what lies beside such.
-    QSet<QString> sameFaders(const S6XML &theirs) const
+    // By our keys: in layouts that are written alike, with their dates, and in what lies beside
+    // such. The numbers may be others: one fader less can change those of all that follow.
+    QMap<QString, Attributes> sameFaders(const S6XML &theirs) const
     {
         const S6XML &ours = m_session.document;
-        QSet<QByteArray> layouts;
-        for (const S6XML::Layout &layout : ours.layouts())
-            layouts << ours.text(layout.element.all);
-        QSet<QString> same;
-        const auto add = [&](const QByteArray &text) {
-            for (const Attributes &tag : trackTags(S6XML(text)))
-                same << faderKey(tag);
+        QMap<QString, Attributes> same;
+        const auto compare = [&](const Markup::Element &here, const Markup::Element &there) {
+            const QByteArray own = ours.text(here.all), other = theirs.text(there.all);
+            if (withoutNumbers(own) != withoutNumbers(other)) return;
+            const QList<Attributes> faders = trackTags(S6XML(own)), tags = trackTags(S6XML(other));
+            for (qsizetype i = 0; i < faders.size(); ++i)
+                same.insert(faderKey(faders[i]), tags[i]);
         };
-        for (const S6XML::Layout &layout : theirs.layouts())
-            if (const QByteArray text = theirs.text(layout.element.all); layouts.contains(text))
-                add(text);
+        const QList<S6XML::Layout> layouts = theirs.layouts();
+        for (const S6XML::Layout &here : ours.layouts())
+            for (const S6XML::Layout &there : layouts)
+                if (here.pos == there.pos) compare(here.element, there.element);
         for (const char *name : {"LockedStrips", "SpillZones"}) {
             const auto here = ours.element(name), there = theirs.element(name);
-            if (!same.isEmpty() && here && there && ours.text(here->all) == theirs.text(there->all))
-                add(theirs.text(there->all));
+            if (!same.isEmpty() && here && there) compare(*here, *there);
         }
         return same;
     }
