@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Mac/Scripts.h"
+#include "Studio/OnRequest.h"
 #include "Studio/StudioInput.h"
 #include "Studio/StudioProgram.h"
 
@@ -45,7 +46,7 @@ public:
     // On request.
     std::atomic<int> refusesScripts = 0; // with this error
     std::atomic<bool> opensNoTabs = false;
-    QString newTabTitle = "New Tab"; // a Mac in another language has another
+    OnRequest<QString> newTabTitle{"New Tab"}; // a Mac in another language has another
 
 protected:
     void readFiles() override {}

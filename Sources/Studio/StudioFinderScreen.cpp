@@ -13,7 +13,7 @@ QList<StudioControl> StudioFinderScreen::draw()
     QList<StudioControl> shown{studioMenuBar({
         {{"Finder", "About Finder"}},
         {{"File", "New Finder Window"}, [this] { m_finder.open({}); }, true, false, "⌘N"},
-        {{"File", m_finder.newTabTitle}, [this] { m_finder.openTab(); }, true, false, "⌘T"},
+        {{"File", m_finder.newTabTitle.now()}, [this] { m_finder.openTab(); }, true, false, "⌘T"},
     })};
     for (const StudioFinder::Window &window : m_finder.windows()) {
         StudioControl control{"AXWindow", window.tabs[window.shown].name(disk)};

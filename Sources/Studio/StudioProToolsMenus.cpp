@@ -44,6 +44,7 @@ static QList<StudioMenuItem> fromTable(const char *table, bool session)
 QList<StudioMenuItem> StudioProToolsScreen::options(const Memory &memory)
 {
     const bool session = !m_proTools.session().isEmpty() && !m_proTools.isOpening();
+    const QSet<QString> refused = this->refused.now();
     QList<StudioMenuItem> items;
     for (const LiveSetting &setting : maps().live.settings) {
         const auto place = setting.prefs.value_or(LiveSetting::PrefsPlace());
@@ -75,7 +76,7 @@ QList<StudioMenuItem> StudioProToolsScreen::menuItems(const Memory &memory)
         {"MIDI Input Filter", {"Setup", "MIDI", "MIDI Input Filter"}}};
     const bool session = !m_proTools.session().isEmpty() && !m_proTools.isOpening();
     QList<StudioMenuItem> items = fromTable(menuTable, session);
-    for (const QString &name : audioSuiteFavorites)
+    for (const QString &name : audioSuiteFavorites.now())
         items << StudioMenuItem{{"AudioSuite", name}, {}, session};
     items << fromTable(audioSuiteMenu, session) << options(memory)
           << fromTable(laterMenus, session);

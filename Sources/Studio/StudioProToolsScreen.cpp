@@ -110,12 +110,13 @@ void StudioProToolsScreen::keep(const QString &key, const QList<SpanRef> &spans,
 QList<StudioControl> StudioProToolsScreen::draw()
 {
     const Memory memory = this->memory();
+    const QSet<QString> greyedOut = this->greyedOut.now();
     QList<StudioMenuItem> items = menuItems(memory);
-    if (alterMenus) alterMenus(items);
+    if (const auto alter = alterMenus.now()) alter(items);
     for (StudioMenuItem &item : items)
         if (greyedOut.contains(item.path.join(" › "))) item.enabled = false;
     QList<StudioControl> shown = windows(memory);
-    if (alterWindows) alterWindows(shown);
+    if (const auto alter = alterWindows.now()) alter(shown);
     shown.prepend(studioMenuBar(items));
     return shown;
 }
@@ -142,8 +143,11 @@ QList<StudioControl> StudioProToolsScreen::windows(const Memory &memory)
     around.value = [this, memory](const Setting &setting) {
         return value(memory, setting.label, setting.spans, setting.factory);
     };
-    around.greyedOut = [this](const Setting &setting) { return greyedOut.contains(setting.label); };
-    around.refused = [this](const Setting &setting) { return refused.contains(setting.label); };
+    const auto among = [](const QSet<QString> &labels) {
+        return [labels](const Setting &setting) { return labels.contains(setting.label); };
+    };
+    around.greyedOut = among(greyedOut.now());
+    around.refused = among(refused.now());
     QList<Dialog> dialogs;
     {
         const QMutexLocker locked(&m_stateLock);

@@ -20,18 +20,18 @@ public:
     // As in another version. By label.
     void keepElsewhere(const QMap<QString, QList<SpanRef>> &places);
     QList<StudioMenuItem> optionsMenu() { return options(memory()); }
-    // After a change of what follows, call `changed`.
     // By label, or by menu path ("Options › Click").
-    QSet<QString> greyedOut, refused;
-    QStringList audioSuiteFavorites; // names at the top of the AudioSuite menu
-    bool dialogsStay = false;        // neither "OK" nor "Cancel" closes them
+    OnRequest<QSet<QString>> greyedOut{{}, m_redraw}, refused{{}, m_redraw};
+    // Names at the top of the AudioSuite menu.
+    OnRequest<QStringList> audioSuiteFavorites{{}, m_redraw};
+    bool dialogsStay = false; // neither "OK" nor "Cancel" closes them
     // What a session brings along is in force once it opens, and is saved with it.
     void takeSettings(const QMap<QString, QStringList> &ofSession);
     QMap<QString, QStringList> settingsForSession();
 
     // Other things to see than the usual ones. Any thread.
-    std::function<void(QList<StudioMenuItem> &)> alterMenus;
-    std::function<void(QList<StudioControl> &)> alterWindows;
+    OnRequest<std::function<void(QList<StudioMenuItem> &)>> alterMenus{{}, m_redraw};
+    OnRequest<std::function<void(QList<StudioControl> &)>> alterWindows{{}, m_redraw};
 
 protected:
     QList<StudioControl> draw() override;

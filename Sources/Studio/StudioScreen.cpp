@@ -40,6 +40,7 @@ StudioScreen::Shown StudioScreen::shown(quint64 element)
 bool StudioScreen::answers(const QString &title, const QString &attribute)
 {
     ++questions;
+    const auto manner = this->manner.now();
     Manner how = manner ? manner(title, attribute) : Manner();
     if (m_program.hangs) how = {1s, true};
     m_studio.clock.pass(std::min<Clock::Duration>(how.takes, 1s));
@@ -105,7 +106,7 @@ int StudioScreen::perform(quint64 element, const QString &action)
     const StudioControl control = shown(element).control;
     if (!answers(control.title, action)) return Accessibility::cannotComplete;
     if (control.role.isEmpty()) return Accessibility::invalidElement;
-    if (const int code = refusals.value(control.title)) return code;
+    if (const int code = refusals.now().value(control.title)) return code;
     const auto act = control.actions.value(action);
     if (!act) return Accessibility::noSuchAction;
     onMainThread(act);

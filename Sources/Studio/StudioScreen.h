@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Mac/Clock.h"
+#include "Studio/OnRequest.h"
 #include "Studio/StudioAccessibility.h"
 
 #include <QHash>
@@ -48,16 +49,17 @@ public:
         Clock::Duration takes{0}; // the studio's time; beyond a second nobody waits
         bool lost = false;        // no answer comes
     };
-    std::function<Manner(const QString &title, const QString &attribute)> manner;
+    OnRequest<std::function<Manner(const QString &title, const QString &attribute)>> manner{{}};
     std::atomic<int> questions = 0;
-    QMap<QString, int> refusals; // title: the code that a press gets
-    bool staysBehind = false;    // can't be brought to the front
+    OnRequest<QMap<QString, int>> refusals{{}}; // title: the code that a press gets
+    std::atomic<bool> staysBehind = false;      // can't be brought to the front
 
 protected:
     // The menu bar, and the windows from front to back. Any thread.
     virtual QList<StudioControl> draw() = 0;
 
     Studio &m_studio;
+    const std::function<void()> m_redraw = [this] { changed(); };
 
 private:
     struct Shown {

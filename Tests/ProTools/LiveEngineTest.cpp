@@ -54,7 +54,6 @@ private Q_SLOTS:
             items.removeIf(
                 [](const auto &item) { return item.path.value(1) == u"Dynamic Transport"; });
         };
-        studio.screen.changed();
         const Values saved{{"click", "off"},         {"countOff", "on"},
                            {"loopPlayback", "off"},  {"soloMode", "Tape"},
                            {"midiThru", "maybe"},    {"dynamicTransport", "on"},
@@ -96,7 +95,6 @@ private Q_SLOTS:
                 if (item.path.last() == u"Count Off")
                     item.pressed = [&] { studio.proTools.openSession("/lost.ptx"); };
         };
-        studio.screen.changed();
         const auto outcome = studio.load(wanted);
         QCOMPARE(outcome.applied, QStringList{"click"});
         QVERIFY(outcome.dialog);

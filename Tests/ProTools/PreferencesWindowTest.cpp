@@ -144,7 +144,6 @@ private Q_SLOTS:
         PreferencesStudio studio;
         studio.screen.greyedOut = {"Display / Basics / Recompute Invalid Overviews"};
         studio.screen.refused = {"Display / Basics / Draw Waveforms Rectified"};
-        studio.screen.changed();
         const QByteArray before = studio.proTools.memoryBytes();
         const QList<PrefsControl> changes{studio.to(grids, "off"), studio.to(label, value)};
         QCOMPARE(failureOf([&] { studio.set(changes); }), sentence);
@@ -170,7 +169,6 @@ private Q_SLOTS:
     {
         PreferencesStudio studio;
         studio.screen.greyedOut = {keypad};
-        studio.screen.changed();
         const auto at = [&](const QString &label) { return studio.to(label, "").control; };
         PrefsReading elsewhere = at(grids), renamed = at(grids);
         elsewhere.tab = "Network";

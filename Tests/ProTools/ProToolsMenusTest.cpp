@@ -88,9 +88,8 @@ private Q_SLOTS:
         QFETCH(QStringList, path);
         QFETCH(QString, sentence);
         ProToolsStudio studio;
-        studio.screen.refusals.insert("Save", -25200);
-        studio.screen.greyedOut.insert("File › Save As…");
-        studio.screen.changed();
+        studio.screen.refusals = {{"Save", -25200}};
+        studio.screen.greyedOut = {"File › Save As…"};
         QCOMPARE(failureOf([&] { studio.menus.press(path); }), sentence);
         QCOMPARE(studio.proTools.session().isEmpty(), sentence.isEmpty());
     }
@@ -119,7 +118,6 @@ private Q_SLOTS:
                 items << StudioMenuItem{{"Test", "Sub", keys}, {}, true, true, keys};
             items << StudioMenuItem{{"Test", ""}} << StudioMenuItem{{"Test", "⌘"}, {}, false};
         };
-        studio.screen.changed();
         QStringList listed;
         for (const MenuItemInfo &item : studio.menus.list({{"TEST"}})) {
             QCOMPARE(item.checked, item.path.size() == 3);
@@ -164,7 +162,6 @@ private Q_SLOTS:
             for (const QString &document : documents)
                 windows << StudioControl{"AXWindow", "", {{"AXDocument", document}}};
         };
-        studio.screen.changed();
         QCOMPARE(studio.menus.openSession().value_or(""), path);
     }
 
@@ -209,7 +206,6 @@ private Q_SLOTS:
         QFETCH(QString, text);
         ProToolsStudio studio;
         studio.screen.alterWindows = [=](QList<StudioControl> &windows) { windows << window; };
-        studio.screen.changed();
         QCOMPARE(studio.menus.modalDialog().value_or(""), text);
     }
 

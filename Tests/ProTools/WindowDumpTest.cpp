@@ -21,7 +21,6 @@ struct DumpStudio : ProToolsStudio {
             for (StudioMenuItem &item : items)
                 if (item.path == path) item.pressed = act;
         };
-        screen.changed();
     }
 };
 
