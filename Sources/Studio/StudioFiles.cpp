@@ -406,7 +406,7 @@ void StudioFiles::waitFor(const QString &path) const
 void StudioFiles::check(Call call, const QString &path) const
 {
     waitFor(path);
-    if (onCall) onCall(call, path);
+    if (const auto happens = onCall.now()) happens(call, path);
     const bool looks = call == Call::Read || call == Call::List || call == Call::Copy;
     const bool grows = call == Call::Create || call == Call::Append || call == Call::MakePath;
     require(looks ? Need::Look : grows ? Need::Space : Need::Change, path);

@@ -2,6 +2,7 @@
 
 #include "Mac/Clock.h"
 #include "Mac/FileOps.h"
+#include "Studio/OnRequest.h"
 
 #include <QMutex>
 #include <QThread>
@@ -29,7 +30,7 @@ public:
     bool forgetFaults();
 
     // What others do at that very moment.
-    std::function<void(Call, const QString &path)> onCall;
+    OnRequest<std::function<void(Call, const QString &path)>> onCall{{}};
     // How all is whose path contains `part`, until the end of the subscription.
     enum class State {
         Full,     // nothing more can be written there

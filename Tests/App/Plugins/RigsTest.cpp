@@ -391,7 +391,8 @@ private Q_SLOTS:
         const QString to = "/Volumes/SERVER/Rigs", anna = "/Profiles/Anna.kestovan";
         desk.studio.workspace.mount("SERVER");
         desk.studio.put(desk.folder + anna, "anna");
-        desk.studio.files.onCall = [&, copies = 0](Call call, const QString &path) mutable {
+        std::atomic<int> copies = 0;
+        desk.studio.files.onCall = [&](Call call, const QString &path) {
             if (call != Call::Move || path != desk.folder + anna || ++copies > 50) return;
             QFile copy(desk.studio.files.real(to + anna));
             const QDateTime made = copy.fileTime(QFile::FileModificationTime);
