@@ -4,6 +4,7 @@
 
 #include <QMap>
 #include <QMutex>
+#include <atomic>
 
 // What a stand-in program shows of itself. Its operations are called on any thread.
 class AccessibleApp {
@@ -34,8 +35,8 @@ public:
     // On request: whether a program lets itself be watched for this just now.
     std::function<bool(qint64 pid, const QString &notification)> offers;
 
-    bool trust = true;
-    int prompts = 0;
+    std::atomic<bool> trust = true;
+    std::atomic<int> prompts = 0;
 
 private:
     std::shared_ptr<AccessibleApp> app(qint64 pid);

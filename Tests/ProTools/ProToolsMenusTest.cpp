@@ -105,7 +105,7 @@ private Q_SLOTS:
         QVERIFY(failureOf(windows).startsWith(
             "This app needs Accessibility access: System Settings ›"));
         QVERIFY(!studio.menus.isTrusted(false));
-        QCOMPARE(studio.accessibility.prompts, 0);
+        QCOMPARE(studio.accessibility.prompts.load(), 0);
     }
 
     void listsMenus()
