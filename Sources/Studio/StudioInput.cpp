@@ -31,6 +31,7 @@ Processes::Outcome StudioProcesses::run(const QString &path, const QStringList &
 {
     const auto tool = tools.constFind(path);
     if (tool == tools.constEnd()) return {{}, "“" + path + "” couldn't be started."};
+    const QMutexLocker locked(&m_lock);
     runs.append({path, arguments});
     if (tooSlow.contains(path))
         return {{},
@@ -49,7 +50,6 @@ bool StudioEvents::pressKey(qint64 pid, int virtualKey, int modifiers)
 
 Scripts::Result StudioScripts::run(const QString &source)
 {
-    sources << source;
     if (interpreter) return interpreter(source);
     return {{}, refused, "Not authorised to send Apple events."};
 }

@@ -6,6 +6,7 @@
 #include "Mac/Scripts.h"
 
 #include <QMap>
+#include <QMutex>
 #include <QSet>
 #include <functional>
 
@@ -44,6 +45,9 @@ public:
     // What each tool does here; one that isn't there can't be run.
     QMap<QString, std::function<int(const QStringList &)>> tools;
     QSet<QString> tooSlow; // these are ended at the limit
+
+private:
+    QMutex m_lock; // one tool at a time
 };
 
 class StudioEvents : public InputEvents {
@@ -63,6 +67,5 @@ class StudioScripts : public Scripts {
 public:
     Result run(const QString &source) override;
 
-    QStringList sources;
     std::function<Result(const QString &)> interpreter;
 };
