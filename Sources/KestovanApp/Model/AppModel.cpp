@@ -61,7 +61,8 @@ void AppModel::connect()
                             "All that lies elsewhere can be used as always. What was begun there "
                             "goes on once it answers.");
     });
-    on(capture.updated, [this](const StoredProfile &profile) { changes.updated(profile); });
+    for (Event<StoredProfile> *updated : {&capture.updated, &live.updated})
+        on(*updated, [this](const StoredProfile &profile) { changes.updated(profile); });
     on(current.changed, [this] { sessions.updateKey(); });
     on(current.settled, [this](const ProfileRef &profile, PrefsAnswer answer) {
         runFollower.settled(profile, answer);

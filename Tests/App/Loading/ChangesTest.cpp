@@ -212,6 +212,36 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
     }
 
+    // Only an option, on its own page or by editing the profile.
+    void inTheMenuSavedAndTurnedBackAreOffered_data()
+    {
+        QTest::addColumn<bool>("edited");
+        QTest::newRow("from Pro Tools") << false;
+        QTest::newRow("by hand") << true;
+    }
+    void inTheMenuSavedAndTurnedBackAreOffered()
+    {
+        QFETCH(bool, edited);
+        ChangesDesk desk;
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        const StoredProfile hers = *desk.model->library.storedProfile("Anna");
+        if (edited) {
+            desk.model->draft.beginEditing(hers);
+            desk.model->draft.change([&](Profile &profile) {
+                profile.live->insert(desk.options[1].id, desk.other(desk.options[1]));
+            });
+            desk.studio.await(desk.model->draft.saveDraft());
+        } else {
+            desk.flipOption(1);
+            desk.studio.await(desk.model->live.updateProfile(hers, {}));
+        }
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+        QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{1});
+        desk.flipOption(1);
+        desk.quit();
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
+    }
+
     // Her preferences couldn't be loaded, so she goes on with the others'.
     void areOfferedToWhomNothingWasLoaded()
     {

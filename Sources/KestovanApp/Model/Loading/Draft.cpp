@@ -122,9 +122,10 @@ QCoro::Task<bool> Draft::saveDraft()
     co_return true;
 }
 
-QCoro::Task<QString> Draft::useLive(Profile profile)
+QCoro::Task<QString> Draft::useLive(StoredProfile saved)
 {
-    const LiveOutcome outcome = co_await m_live.applyLive(profile, LiveSettings::All);
+    const LiveOutcome outcome = co_await m_live.applyLive(saved.profile, LiveSettings::All);
+    m_live.updated.notify(saved);
     const qsizetype applied = outcome.applied.size(), failed = outcome.failed.size();
     if (!applied && !failed) co_return QString();
     co_return " - loaded " + counted(applied, "live setting") +
@@ -136,7 +137,7 @@ QCoro::Task<> Draft::useNow(StoredProfile saved, bool live, QString status)
 {
     m_common.messages.say(status);
     if (live && (m_common.settings.autoApplyLive.value() || !m_common.proTools.now().running))
-        m_common.messages.say(status + co_await useLive(saved.profile));
+        m_common.messages.say(status + co_await useLive(saved));
     m_prefs.reload();
     const int count = m_prefs.compare()->changedByLoad(saved.profile).size();
     if (count) co_await m_loading.requestApply({.source = saved.ref(), .count = count});

@@ -30,7 +30,7 @@ public:
                                         std::optional<Recall> choice);
 
 private:
-    QCoro::Task<QString> useLive(Profile profile); // for the status
+    QCoro::Task<QString> useLive(StoredProfile saved); // for the status
     QCoro::Task<> useNow(StoredProfile saved, bool live, QString status);
 
     Common &m_common;

@@ -193,7 +193,7 @@ QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<Q
 {
     co_await refreshLive();
     const LiveState now = m_now;
-    co_return co_await m_library.edit(profile, [&](Profile &changed) {
+    const Saved saved = co_await m_library.edit(profile, [&](Profile &changed) {
         if (!only) {
             changed.live = now.toSave(changed.live);
             return;
@@ -205,6 +205,8 @@ QCoro::Task<Saved> LiveSettings::saveLive(StoredProfile profile, std::optional<Q
                 live.insert(id, *value);
         changed.live = live;
     });
+    if (saved) updated.notify(saved.profile);
+    co_return saved;
 }
 
 QStringList LiveSettings::report(const LiveOutcome &outcome) const

@@ -54,6 +54,8 @@ public:
     QCoro::Task<> loadTicked(Profile profile, QSet<QString> ids); // once the transport stopped
     QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked); // asks first
 
+    Event<StoredProfile> updated; // to Changes: by hand, and it holds what is there now
+
 private:
     QCoro::Task<> readWhenReady();
     void tellSaved(const Saved &saved);
