@@ -308,6 +308,38 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked().filter("Live settings changed").size(), open.size());
     }
 
+    // She left the question open, and chose once more in the next run.
+    void arentAskedAboutOnceSavedByHand()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.title.contains("Pro Tools quit with") ? Person::Reply{"Update", {}}
+                                                                  : Person::Reply{"Update"};
+        };
+        const auto scroll = [&](const QString &how) {
+            const LiveSetting &scrolling = *desk.model->live.setting("editWindowScrolling");
+            desk.turn(scrolling.prefs->spans, scrolling.prefs->values[how],
+                      scrolling.prefs->values["Page"]);
+        };
+        const auto save = [&] {
+            desk.studio.await(
+                desk.model->live.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+        };
+        save();
+        scroll("None");
+        desk.quit();
+        QCOMPARE(desk.model->runFollower.open(), QStringList{"Anna"});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        scroll("Continuous");
+        save();
+        desk.quit();
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.profile("Anna").live->value("editWindowScrolling"), "Continuous");
+    }
+
     // "Don't Update" was about that day.
     void areAskedAboutEachTimeTheyAreMade()
     {

@@ -65,5 +65,8 @@ void AtWork::saved(const StoredProfile &profile, const QStringList &others, cons
     }
     const Values live = saved.live.value_or(Values());
     for (auto [id, given] : person.given.asKeyValueRange())
-        if (live.contains(id) && live[id] == now.value(id)) given = live[id];
+        if (live.contains(id) && live[id] == now.value(id) && live[id] != given) {
+            given = live[id];
+            person.saved << id;
+        }
 }

@@ -13,7 +13,8 @@ struct AtWork {
         bool works = false;
         bool trashed = false; // it, while they worked: it may be put back
         Values given;
-        Values changed; // and given to the next one since
+        Values changed;    // and given to the next one since
+        QStringList saved; // ids: changed, and their profile holds it
 
         QString name() const { return nameKey(profile.profile.name); }
         Values changedBy(Values now) const;
@@ -28,6 +29,7 @@ struct AtWork {
             m.orElse("trashed", &Person::trashed, false);
             m("given", &Person::given);
             m("changed", &Person::changed);
+            m.orElse("saved", &Person::saved, {});
         }
     };
     qint64 run = 0;       // the process

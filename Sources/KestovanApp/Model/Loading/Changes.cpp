@@ -219,6 +219,7 @@ Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
     const Values changed = person.changedBy(now);
     found.live = m_live.differing(changed, profile.profile);
     found.touched = QSet<QString>(changed.keyBegin(), changed.keyEnd());
+    found.touched.unite(QSet<QString>(person.saved.begin(), person.saved.end()));
     return found;
 }
 
