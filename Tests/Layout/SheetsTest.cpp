@@ -114,6 +114,26 @@ private Q_SLOTS:
         QCOMPARE(answers, (QStringList{"Switch?", "Save?"}));
     }
 
+    // A person went on in another window, and asks for something there.
+    void whatIsOpenComesForwardWhenMoreIsAsked()
+    {
+        TestStudio studio;
+        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background,
+                      studio.clock);
+        QWidget settings, main;
+        present(main);
+        present(settings);
+        Scope scope;
+        const auto first = sheets.askFully(scope, {.title = "Restart?", .buttons = {"OK"}});
+        const QDialog *open = sheet();
+        QTRY_VERIFY(open->isActiveWindow());
+        settings.showMinimized();
+        present(main);
+        const auto next = sheets.askFully(scope, {.title = "Rename", .buttons = {"OK"}});
+        QTRY_VERIFY(open->isActiveWindow());
+        QVERIFY(!settings.isMinimized()); // else a key would answer what nobody sees
+    }
+
     void panelsBrowseTheStudio()
     {
         TestStudio studio;

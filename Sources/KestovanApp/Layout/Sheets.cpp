@@ -79,6 +79,16 @@ QCoro::Task<std::optional<QString>> Sheets::save(Scope &scope, SavePanel panel)
     co_return asked.answer.first();
 }
 
+// Another window may cover it, in which somebody waits for the next one.
+static void bringForward(SheetView &view)
+{
+    if (QWidget *window = view.parentWidget()) {
+        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+        window->raise();
+    }
+    view.activateWindow();
+}
+
 Scope::Wait Sheets::answer(Scope &scope, Asked &asked)
 {
     return scope.wait([this, &asked](std::function<void()> resume) {
@@ -87,6 +97,8 @@ Scope::Wait Sheets::answer(Scope &scope, Asked &asked)
             asked.isAside() ? m_asked.end() : std::ranges::find_if(m_asked, &Asked::isAside);
         if (place != m_asked.end() && place == m_asked.begin()) takeDown(**place);
         m_asked.insert(place, &asked);
+        SheetView *open = m_asked.front()->view();
+        if (open && !asked.isAside()) bringForward(*open);
         showNext();
         return Subscription([this, &asked] {
             takeDown(asked);
