@@ -164,6 +164,101 @@ private Q_SLOTS:
         QTEST(repair.report.summary(), "summary");
     }
 
+    // A tag of the older version, or of ours, isn't what the console writes.
+    void readsOddTags_data()
+    {
+        QTest::addColumn<QByteArray>("theirs");
+        QTest::addColumn<QByteArray>("own");
+        const QByteArray tag = "<Track UID=\"8\" NAMEID=\"9\"";
+        QTest::newRow("another tag") << QByteArray("<Tr ID=\"1\"ack UID=\"8\" NAMEID=\"9\"") << tag;
+        QTest::newRow("no track") << tag << QByteArray("<Track NAMEID=\"9\"");
+        QTest::newRow("no number")
+            << tag << QByteArray("<Track UID=\"99999999999999999999\" NAMEID=\"9\"");
+    }
+    void readsOddTags()
+    {
+        QFETCH(QByteArray, theirs);
+        QFETCH(QByteArray, own);
+        S6Sample::Song song = S6Sample::song();
+        song.layouts = {{"Mix", 1, {{0, 1}, {1, 2}, {2, 3}}}};
+        song.locked = {};
+        const QByteArray tag = "<Track UID=\"8\" NAMEID=\"9\"";
+        TestStudio studio;
+        const QString older = folder + "Night Train.old.ptx";
+        studio.put(older, sessionFile(S6Sample::document(song).replace(tag, theirs), song.tracks));
+        song.tables = Tables::Lost;
+        studio.put(path, sessionFile(S6Sample::document(song).replace(tag, own), song.tracks));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
+        for (const qint64 number : repair.session.document.table("UID").keys())
+            QVERIFY(number == 4 || number == 6 || number == 8);
+        QCOMPARE(repair.surface.layouts[0].strips[2].guid, song.tracks[3].guid.toHex());
+    }
+
+    // The older version names a fader whose kind is another now, or one that nobody knows.
+    void countsPlacesWhateverTheKind_data()
+    {
+        QTest::addColumn<int>("then");
+        QTest::addColumn<bool>("routingFolder");
+        QTest::newRow("video") << 4 << false;
+        QTest::newRow("folder that takes audio since") << 2 << true;
+    }
+    void countsPlacesWhateverTheKind()
+    {
+        QFETCH(int, then);
+        QFETCH(bool, routingFolder);
+        S6Sample::Song song = S6Sample::song();
+        song.tracks[5].kind = then;
+        song.layouts = {{"Old", 1, {{0, 5}}}};
+        song.locked = {};
+        TestStudio studio;
+        const QString older = folder + "Night Train.old.ptx";
+        studio.put(older, file(song));
+        song.layouts << S6Sample::Layout{"New", 2, {{0, 1}, {1, 2}}};
+        song.tables = Tables::Lost;
+        const QByteArray document = S6Sample::document(song);
+        song.tracks[5].routingFolder = routingFolder;
+        studio.put(path, sessionFile(document, song.tracks));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
+        QCOMPARE(repair.report.fromTracks, QStringList{"New"});
+        QVERIFY(repair.report.cleared.isEmpty());
+    }
+
+    // Locked faders have no date that tells whether they changed.
+    void takesNoOtherLockedTrack()
+    {
+        S6Sample::Song song = S6Sample::song();
+        song.layouts = {{"Mix", 1, {{0, 3}}}};
+        song.locked = {{23, 1}};
+        TestStudio studio;
+        const QString older = folder + "Night Train.old.ptx";
+        studio.put(older, file(song));
+        std::swap(song.tracks[1], song.tracks[2]); // and the one that comes first is locked anew
+        song.layouts << S6Sample::Layout{"More", 2, {{0, 2}}};
+        studio.put(path, file(song, Tables::Lost));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
+        QVERIFY(repair.surface.locks.isEmpty());
+    }
+
+    // Two songs from one template: filled in our editor, its layout keeps the date.
+    void asksTheOlderVersionBeforeAnotherSong()
+    {
+        TestStudio studio;
+        const QString older = folder + "Night Train.old.ptx", other = folder + "Someone Else.ptx";
+        S6Sample::Song song = S6Sample::song();
+        song.locked = {};
+        song.layouts = {{"Mix", 1, {{0, 1}, {1, 2}}}};
+        studio.put(older, file(song));
+        song.layouts = {{"Mix", 1, {{0, 1}, {1, 2}, {2, 3}}}};
+        studio.put(path, file(song, Tables::Lost));
+        for (S6Sample::Track &track : song.tracks)
+            std::reverse(track.guid.begin(), track.guid.end());
+        std::swap(song.tracks[1], song.tracks[2]);
+        studio.put(other, file(song));
+        const auto repair =
+            S6Session::open(studio.mac, path).planRepair(studio.mac, {other, older});
+        QCOMPARE(repair.session.nameOf(repair.surface.layouts[0].strips[0]), "Kick In");
+    }
+
     // An import is when names are lost: it adds tracks, or brings those of the older session anew.
     void knowsTheTracksAfterAnImport_data()
     {

@@ -27,10 +27,11 @@ QString faderKey(const Attributes &tag)
     return QStringList{tag["UID"], tag["NAMEID"], tag["ORDER"], tag["TYPE"]}.join(u'|');
 }
 
+// With 0 in place of each, so that a tag without one stays different.
 QString withoutNumbers(const QByteArray &tags)
 {
-    static const QRegularExpression numbers(" [A-Z]*ID=\"\\d+\"");
-    return QString::fromUtf8(tags).remove(numbers);
+    static const QRegularExpression numbers("ID=\"\\d{1,18}\"");
+    return QString::fromUtf8(tags).replace(numbers, "ID=\"0\"");
 }
 
 // The text behind a tag's number.
@@ -146,6 +147,7 @@ private:
             if (!sameText(standardPath(path), standardPath(m_session.path)))
                 if (const auto source = read(mac, path)) found << *source;
         std::stable_sort(found.begin(), found.end(), [](const Source &a, const Source &b) {
+            if (a.hasOurTracks != b.hasOurTracks) return a.hasOurTracks;
             if (a.same.size() != b.same.size()) return a.same.size() > b.same.size();
             if (a.faders.size() != b.faders.size()) return a.faders.size() > b.faders.size();
             return plainLess(b.path, a.path);
@@ -202,7 +204,7 @@ private:
         return found;
     }
     // By our keys: in layouts that are written alike, with their dates, and in what lies beside
-    // such. The numbers may be others: one fader less can change those of all that follow.
+    // such. The layouts' numbers may be others: one fader less can change all that follow.
     QMap<QString, Attributes> sameFaders(const S6XML &theirs) const
     {
         const S6XML &ours = m_session.document;
@@ -220,7 +222,8 @@ private:
                 if (here.pos == there.pos) compare(here.element, there.element);
         for (const char *name : {"LockedStrips", "SpillZones"}) {
             const auto here = ours.element(name), there = theirs.element(name);
-            if (!same.isEmpty() && here && there) compare(*here, *there);
+            if (!same.isEmpty() && here && there && ours.text(here->all) == theirs.text(there->all))
+                compare(*here, *there);
         }
         return same;
     }
@@ -371,7 +374,7 @@ private:
             const auto uid = lookUp(m_tables, tag, uidLookup);
             const auto guid = uid ? S6XML::guidFromUid(*uid) : std::nullopt;
             const S6::Track *track = guid ? m_session.track(*guid) : nullptr;
-            return !track || track == trackAt(m_session.tracks, tag);
+            return !track || track->order == numberOf(tag, "ORDER");
         });
     }
     void clear(S6::Strips &strips, const QList<int> &faders, const QString &layout)
