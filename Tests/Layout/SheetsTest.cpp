@@ -134,6 +134,32 @@ private Q_SLOTS:
         QVERIFY(!settings.isMinimized()); // else a key would answer what nobody sees
     }
 
+    // A window's own sheet asks, and was left with a button that a space would press.
+    void whatComesForwardIsSeenAndAnsweredByNoSpace()
+    {
+        TestStudio studio;
+        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background,
+                      studio.clock);
+        QWidget settings, main;
+        present(main);
+        present(settings);
+        SheetView own(&settings);
+        own.set(Sheet{.title = "Changes"});
+        QTRY_VERIFY(own.isActiveWindow());
+        Scope scope;
+        const auto first = sheets.askFully(scope, {.title = "Restart?", .buttons = {"OK"}});
+        auto *open = own.findChild<QDialog *>();
+        QTRY_VERIFY(open && open->isActiveWindow());
+        titled<QPushButton>(open, "OK")->setFocus();
+        settings.showMinimized();
+        present(main);
+        const auto next = sheets.askFully(scope, {.title = "Rename", .buttons = {"OK"}});
+        QTRY_VERIFY(open->isActiveWindow());
+        QVERIFY(!settings.isMinimized());
+        QTest::keyClick(qApp->focusWidget(), Qt::Key_Space);
+        QVERIFY(!first.isReady());
+    }
+
     void panelsBrowseTheStudio()
     {
         TestStudio studio;

@@ -2,6 +2,8 @@
 
 #include "KestovanApp/Layout/FilePanel.h"
 
+#include <QAbstractButton>
+
 namespace {
 
 class AskedQuestion : public Sheets::Asked {
@@ -82,10 +84,13 @@ QCoro::Task<std::optional<QString>> Sheets::save(Scope &scope, SavePanel panel)
 // Another window may cover it, in which somebody waits for the next one.
 static void bringForward(SheetView &view)
 {
-    if (QWidget *window = view.parentWidget()) {
+    if (view.isActiveWindow()) return;
+    for (QWidget *window = view.parentWidget(); window; window = window->parentWidget()) {
         window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
         window->raise();
     }
+    if (qobject_cast<QAbstractButton *>(view.focusWidget()))
+        view.setFocus(); // it comes while somebody types a space elsewhere
     view.activateWindow();
 }
 
