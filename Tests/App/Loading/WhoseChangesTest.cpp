@@ -282,6 +282,66 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList());
     }
 
+    // It has written its preferences before an option was changed and saved.
+    void thatWereSavedByHandStayAfterACrash_data()
+    {
+        using Save = std::function<void(ChangesDesk &, const StoredProfile &)>;
+        QTest::addColumn<Save>("save");
+        QTest::newRow("from Pro Tools") << Save([](ChangesDesk &desk, const StoredProfile &hers) {
+            desk.flipOption(1);
+            desk.studio.await(desk.model->live.updateProfile(hers, {}));
+        });
+        QTest::newRow("with the preferences")
+            << Save([](ChangesDesk &desk, const StoredProfile &hers) {
+                   desk.flipOption(1);
+                   desk.studio.await(desk.model->capture.updateProfile(hers, {}));
+               });
+        QTest::newRow("by editing") << Save([](ChangesDesk &desk, const StoredProfile &hers) {
+            desk.model->draft.beginEditing(hers);
+            desk.model->draft.change([&](Profile &profile) {
+                profile.live->insert(desk.options[1].id, desk.other(desk.options[1]));
+            });
+            desk.studio.await(desk.model->draft.saveDraft());
+        });
+    }
+    void thatWereSavedByHandStayAfterACrash()
+    {
+        QFETCH(std::function<void(ChangesDesk &, const StoredProfile &)>, save);
+        ChangesDesk desk;
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.studio.await(desk.studio.proTools.writePreferences());
+        desk.pass(5s);
+        save(desk, *desk.model->library.storedProfile("Anna"));
+        desk.takeAsked();
+        desk.studio.proTools.forceQuit();
+        desk.pass(40s);
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+    }
+
+    // A profile made in this run takes its changes without a question.
+    void ofACrashArentTakenByANewProfile()
+    {
+        ChangesDesk desk;
+        desk.quit();
+        const QString song = "/Users/anna/Documents/Zoe's.ptx";
+        desk.putSession(song, {"kestovan: Zoe"});
+        desk.model->settings.autoCreateProfiles.set(true);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile(std::nullopt));
+        desk.studio.proTools.start(song);
+        desk.pass(60s);
+        desk.studio.await(desk.studio.proTools.writePreferences());
+        desk.pass(5s);
+        desk.flipOption(1);
+        desk.studio.await(desk.studio.proTools.saveSession());
+        desk.pass(60s);
+        const auto hers = [&] { return desk.model->library.storedProfile("Zoe")->profile; };
+        QCOMPARE(desk.liveFlippedIn(hers()), QSet<int>{1});
+        desk.studio.proTools.forceQuit();
+        desk.pass(40s);
+        QCOMPARE(desk.liveFlippedIn(hers()), QSet<int>{1});
+    }
+
     // Both work without a restart between them. Pro Tools doesn't tell who changed a preference; a
     // live setting is known to be Anna's.
     void ofSeveralPeopleHarmNobody()

@@ -33,7 +33,7 @@ struct AtWork {
         }
     };
     qint64 run = 0;       // the process
-    qint64 started = 0;   // with the preferences that were written then
+    qint64 olderMenu = 0; // is in the preferences that were written then
     QList<Person> people; // the last one is there now
 
     qsizetype find(const QString &name) const;

@@ -61,7 +61,7 @@ qint64 Changes::lastWritten() const
 // change.
 Changes::Values Changes::menuAtEnd() const
 {
-    return lastWritten() == m_atWork.started ? Values() : m_prefs.now()->options;
+    return lastWritten() == m_atWork.olderMenu ? Values() : m_prefs.now()->options;
 }
 
 void Changes::proToolsStarted()
@@ -73,7 +73,7 @@ void Changes::proToolsStarted()
     const bool isNext = !wereAsked && m_atWork.run && m_atWork.run != run;
     const Values ended = menuAtEnd();
     m_atWork.run = run;
-    m_atWork.started = lastWritten();
+    m_atWork.olderMenu = lastWritten();
     if (!isNext) return store();
     // Nobody is known in it yet.
     note([=, nobody = profileOf({}), found = present(),
@@ -145,6 +145,7 @@ void Changes::nobodyWorks()
 void Changes::updated(const StoredProfile &profile)
 {
     const QStringList others = m_prefs.compare()->changedByLoad(profile.profile);
+    if (m_live.now().isUsable()) m_atWork.olderMenu = lastWritten();
     note([=, now = m_live.now().values()](AtWork &atWork) { atWork.saved(profile, others, now); });
 }
 
