@@ -114,29 +114,17 @@ private Q_SLOTS:
         QCOMPARE(answers, (QStringList{"Switch?", "Save?"}));
     }
 
-    // A person went on in another window, and asks for something there.
+    // A person went on in another window, and asks for something there. What was asked before was
+    // left with a button that a space would press.
+    void whatIsOpenComesForwardWhenMoreIsAsked_data()
+    {
+        QTest::addColumn<bool>("onSheet");
+        QTest::newRow("on a window") << false;
+        QTest::newRow("on a window's own sheet") << true;
+    }
     void whatIsOpenComesForwardWhenMoreIsAsked()
     {
-        TestStudio studio;
-        Sheets sheets(studio.files, studio.places, studio.workspace, studio.background,
-                      studio.clock);
-        QWidget settings, main;
-        present(main);
-        present(settings);
-        Scope scope;
-        const auto first = sheets.askFully(scope, {.title = "Restart?", .buttons = {"OK"}});
-        const QDialog *open = sheet();
-        QTRY_VERIFY(open->isActiveWindow());
-        settings.showMinimized();
-        present(main);
-        const auto next = sheets.askFully(scope, {.title = "Rename", .buttons = {"OK"}});
-        QTRY_VERIFY(open->isActiveWindow());
-        QVERIFY(!settings.isMinimized()); // else a key would answer what nobody sees
-    }
-
-    // A window's own sheet asks, and was left with a button that a space would press.
-    void whatComesForwardIsSeenAndAnsweredByNoSpace()
-    {
+        QFETCH(bool, onSheet);
         TestStudio studio;
         Sheets sheets(studio.files, studio.places, studio.workspace, studio.background,
                       studio.clock);
@@ -144,18 +132,22 @@ private Q_SLOTS:
         present(main);
         present(settings);
         SheetView own(&settings);
-        own.set(Sheet{.title = "Changes"});
-        QTRY_VERIFY(own.isActiveWindow());
+        if (onSheet) {
+            own.set(Sheet{.title = "Changes"});
+            QTRY_VERIFY(own.isActiveWindow());
+        }
         Scope scope;
         const auto first = sheets.askFully(scope, {.title = "Restart?", .buttons = {"OK"}});
-        auto *open = own.findChild<QDialog *>();
-        QTRY_VERIFY(open && open->isActiveWindow());
+        QDialog *open = sheet();
+        QCOMPARE(open->windowTitle(), "Restart?");
+        QCOMPARE(open->parentWidget(), onSheet ? &own : &settings);
+        QTRY_VERIFY(open->isActiveWindow());
         titled<QPushButton>(open, "OK")->setFocus();
         settings.showMinimized();
         present(main);
         const auto next = sheets.askFully(scope, {.title = "Rename", .buttons = {"OK"}});
         QTRY_VERIFY(open->isActiveWindow());
-        QVERIFY(!settings.isMinimized());
+        QVERIFY(!settings.isMinimized()); // else a key would answer what nobody sees
         QTest::keyClick(qApp->focusWidget(), Qt::Key_Space);
         QVERIFY(!first.isReady());
     }

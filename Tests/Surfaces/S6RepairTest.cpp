@@ -8,7 +8,7 @@ class S6RepairTest : public QObject {
     Q_OBJECT
 
     const QString folder = "/Users/anna/Documents/Songs/";
-    const QString path = folder + "Night Train.ptx";
+    const QString path = folder + "Night Train.ptx", older = folder + "Night Train.old.ptx";
 
     static QByteArray file(S6Sample::Song song, Tables tables = Tables::Named)
     {
@@ -42,7 +42,7 @@ private Q_SLOTS:
     {
         TestStudio studio;
         SafeWriter writer(studio.mac);
-        const QString older = folder + "Night Train.old.ptx", other = folder + "Someone Else.ptx";
+        const QString other = folder + "Someone Else.ptx";
         studio.put(older, file(S6Sample::song()));
         studio.put(other, file(S6Sample::otherSong()));
         studio.put(path, file(S6Sample::song(), Tables::Lost));
@@ -127,7 +127,6 @@ private Q_SLOTS:
         song.tracks[4].name = song.tracks[3].name;
         song.layouts = {{"Top", 1, {{0, 3}}}};
         TestStudio studio;
-        const QString older = folder + "Night Train.old.ptx";
         studio.put(older, file(song));
         song.layouts << S6Sample::Layout{"Bottom", 2, {{0, 4}}};
         studio.put(path, file(song, Tables::Lost));
@@ -153,7 +152,6 @@ private Q_SLOTS:
         for (S6Sample::Track &track : song.tracks)
             track = {.name = track.name, .guid = track.guid};
         TestStudio studio;
-        const QString older = folder + "Night Train.old.ptx";
         studio.put(older, file(song));
         song.layouts[changed].tracks.remove(0);
         song.tables = Tables::Lost;
@@ -184,7 +182,6 @@ private Q_SLOTS:
         song.locked = {};
         const QByteArray tag = "<Track UID=\"8\" NAMEID=\"9\"";
         TestStudio studio;
-        const QString older = folder + "Night Train.old.ptx";
         studio.put(older, sessionFile(S6Sample::document(song).replace(tag, theirs), song.tracks));
         song.tables = Tables::Lost;
         studio.put(path, sessionFile(S6Sample::document(song).replace(tag, own), song.tracks));
@@ -211,7 +208,6 @@ private Q_SLOTS:
         song.layouts = {{"Old", 1, {{0, 5}}}};
         song.locked = {};
         TestStudio studio;
-        const QString older = folder + "Night Train.old.ptx";
         studio.put(older, file(song));
         song.layouts << S6Sample::Layout{"New", 2, {{0, 1}, {1, 2}}};
         song.tables = Tables::Lost;
@@ -230,7 +226,6 @@ private Q_SLOTS:
         song.layouts = {{"Mix", 1, {{0, 3}}}};
         song.locked = {{23, 1}};
         TestStudio studio;
-        const QString older = folder + "Night Train.old.ptx";
         studio.put(older, file(song));
         std::swap(song.tracks[1], song.tracks[2]); // and the one that comes first is locked anew
         song.layouts << S6Sample::Layout{"More", 2, {{0, 2}}};
@@ -243,7 +238,7 @@ private Q_SLOTS:
     void asksTheOlderVersionBeforeAnotherSong()
     {
         TestStudio studio;
-        const QString older = folder + "Night Train.old.ptx", other = folder + "Someone Else.ptx";
+        const QString other = folder + "Someone Else.ptx";
         S6Sample::Song song = S6Sample::song();
         song.locked = {};
         song.layouts = {{"Mix", 1, {{0, 1}, {1, 2}}}};
@@ -297,7 +292,6 @@ private Q_SLOTS:
             return names;
         };
         TestStudio studio;
-        const QString older = folder + "Night Train.old.ptx";
         S6Sample::Song song = S6Sample::song();
         song.tracks = then;
         studio.put(older, file(song));

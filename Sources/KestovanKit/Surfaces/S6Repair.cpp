@@ -51,6 +51,13 @@ bool isNamed(const Tables &tables, const Attributes &tag)
     return lookUp(tables, tag, uidLookup) && lookUp(tables, tag, nameLookup);
 }
 
+// The session's track that the tag means, by the tables of any session.
+const S6::Track *trackOf(const S6Session &session, const Tables &tables, const Attributes &tag)
+{
+    const auto guid = S6XML::guidFromUid(lookUp(tables, tag, uidLookup).value_or(QString()));
+    return guid ? session.track(*guid) : nullptr;
+}
+
 Tables tablesOf(const S6XML &document)
 {
     Tables tables;
@@ -167,8 +174,9 @@ private:
             source.faders.insert(source.same);
             if (source.faders.isEmpty()) return {};
             source.hasOurTracks =
-                std::any_of(source.faders.begin(), source.faders.end(),
-                            [&](const Attributes &tag) { return trackOf(source, tag); });
+                std::any_of(source.faders.begin(), source.faders.end(), [&](const Attributes &tag) {
+                    return trackOf(m_session, source.tables, tag);
+                });
             return source;
         } catch (const Failure &) {
             return {}; // no help, no harm
@@ -183,7 +191,8 @@ private:
     {
         const auto uid = lookUp(source.tables, theirs, uidLookup);
         const auto name = lookUp(source.tables, theirs, nameLookup);
-        const S6::Track *track = trackOf(source, theirs), *here = trackAt(m_session.tracks, own);
+        const S6::Track *track = trackOf(m_session, source.tables, theirs),
+                        *here = trackAt(m_session.tracks, own);
         const bool isOurs = source.same.contains(faderKey(own));
         if (!uid || !name) return {};
         const S6::Track *imported = here && sameText(*name, here->name) ? here
@@ -226,12 +235,6 @@ private:
                 compare(*here, *there);
         }
         return same;
-    }
-    const S6::Track *trackOf(const Source &source, const Attributes &tag) const
-    {
-        const auto guid =
-            S6XML::guidFromUid(lookUp(source.tables, tag, uidLookup).value_or(QString()));
-        return guid ? m_session.track(*guid) : nullptr;
     }
 
     bool take(const Source &source, const QString &key, const Attributes &theirs)
@@ -371,9 +374,7 @@ private:
     {
         const QList<Attributes> tags = trackTags(m_session.document);
         return std::all_of(tags.begin(), tags.end(), [&](const Attributes &tag) {
-            const auto uid = lookUp(m_tables, tag, uidLookup);
-            const auto guid = uid ? S6XML::guidFromUid(*uid) : std::nullopt;
-            const S6::Track *track = guid ? m_session.track(*guid) : nullptr;
+            const S6::Track *track = trackOf(m_session, m_tables, tag);
             return !track || track->order == numberOf(tag, "ORDER");
         });
     }

@@ -24,6 +24,15 @@ struct ChangesDesk : DayDesk {
         pass(60s);
         takeAsked();
     }
+    // In Anna's profile, by hand; Pro Tools follows.
+    void editOption(int option)
+    {
+        model->draft.beginEditing(*model->library.storedProfile("Anna"));
+        model->draft.change([&](Profile &profile) {
+            profile.live->insert(options[option].id, other(options[option]));
+        });
+        studio.await(model->draft.saveDraft());
+    }
     void quit()
     {
         studio.proTools.quit();

@@ -224,16 +224,12 @@ private Q_SLOTS:
         QFETCH(bool, edited);
         ChangesDesk desk;
         desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
-        const StoredProfile hers = *desk.model->library.storedProfile("Anna");
         if (edited) {
-            desk.model->draft.beginEditing(hers);
-            desk.model->draft.change([&](Profile &profile) {
-                profile.live->insert(desk.options[1].id, desk.other(desk.options[1]));
-            });
-            desk.studio.await(desk.model->draft.saveDraft());
+            desk.editOption(1);
         } else {
             desk.flipOption(1);
-            desk.studio.await(desk.model->live.updateProfile(hers, {}));
+            desk.studio.await(
+                desk.model->live.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
         }
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
         QCOMPARE(desk.liveFlippedIn(desk.studio.proTools.memoryBytes()), QSet<int>{1});

@@ -296,13 +296,8 @@ private Q_SLOTS:
                    desk.flipOption(1);
                    desk.studio.await(desk.model->capture.updateProfile(hers, {}));
                });
-        QTest::newRow("by editing") << Save([](ChangesDesk &desk, const StoredProfile &hers) {
-            desk.model->draft.beginEditing(hers);
-            desk.model->draft.change([&](Profile &profile) {
-                profile.live->insert(desk.options[1].id, desk.other(desk.options[1]));
-            });
-            desk.studio.await(desk.model->draft.saveDraft());
-        });
+        QTest::newRow("by editing")
+            << Save([](ChangesDesk &desk, const StoredProfile &) { desk.editOption(1); });
     }
     void thatWereSavedByHandStayAfterACrash()
     {
