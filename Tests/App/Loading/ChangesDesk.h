@@ -33,6 +33,12 @@ struct ChangesDesk : DayDesk {
         });
         studio.await(model->draft.saveDraft());
     }
+    // An option with more than two values.
+    void scroll(const QString &how)
+    {
+        const auto &place = *model->live.setting("editWindowScrolling")->prefs;
+        turn(place.spans, place.values[how], place.values["Page"]);
+    }
     void quit()
     {
         studio.proTools.quit();

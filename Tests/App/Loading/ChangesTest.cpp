@@ -313,27 +313,68 @@ private Q_SLOTS:
             return question.title.contains("Pro Tools quit with") ? Person::Reply{"Update", {}}
                                                                   : Person::Reply{"Update"};
         };
-        const auto scroll = [&](const QString &how) {
-            const LiveSetting &scrolling = *desk.model->live.setting("editWindowScrolling");
-            desk.turn(scrolling.prefs->spans, scrolling.prefs->values[how],
-                      scrolling.prefs->values["Page"]);
+        const auto save = [&] {
+            desk.studio.await(
+                desk.model->live.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+        };
+        save();
+        desk.scroll("None");
+        desk.quit();
+        QCOMPARE(desk.model->runFollower.open(), QStringList{"Anna"});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.scroll("Continuous");
+        save();
+        desk.quit();
+        desk.person.comesBack();
+        desk.pass(5s);
+        QCOMPARE(desk.profile("Anna").live->value("editWindowScrolling"), "Continuous");
+    }
+
+    // She chose before Ben came, and otherwise since.
+    void areOverOnceALaterChoiceIsSaved()
+    {
+        ChangesDesk desk;
+        desk.putProfile("Ben", {0}, {});
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.contains("is tagged") ? "Switch" : "Update"};
         };
         const auto save = [&] {
             desk.studio.await(
                 desk.model->live.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
         };
         save();
-        scroll("None");
-        desk.quit();
-        QCOMPARE(desk.model->runFollower.open(), QStringList{"Anna"});
-        desk.studio.proTools.start(desk.annasSong);
-        desk.pass(60s);
-        scroll("Continuous");
+        desk.scroll("None");
+        for (const QString &song : {desk.bensSong, desk.annasSong}) {
+            desk.studio.proTools.openSession(song);
+            desk.pass(60s);
+        }
+        desk.scroll("Continuous");
         save();
+        desk.takeAsked();
         desk.quit();
-        desk.person.comesBack();
-        desk.pass(5s);
+        QCOMPARE(desk.takeAsked(), QStringList());
         QCOMPARE(desk.profile("Anna").live->value("editWindowScrolling"), "Continuous");
+    }
+
+    // She saves another one first; another Mac has changed hers back since.
+    void areOverOnceSavedAfterOthers()
+    {
+        ChangesDesk desk;
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons[1]}; // only what is ticked
+        };
+        desk.flipOption(1);
+        for (const int ticked : {0, 1})
+            desk.studio.await(desk.model->live.updateProfile(
+                *desk.model->library.storedProfile("Anna"), {desk.options[ticked].id}));
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+        desk.putProfile("Anna", {0}, {});
+        desk.model->refreshFromDisk();
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
     }
 
     // "Don't Update" was about that day.

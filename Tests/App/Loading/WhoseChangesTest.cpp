@@ -314,6 +314,42 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
     }
 
+    // Anna has changed an option before Pro Tools wrote its preferences, and saves only another
+    // thing, or Ben comes.
+    void thatWereWrittenAreWhoseTheyWereAfterACrash_data()
+    {
+        QTest::addColumn<bool>("benComes");
+        QTest::newRow("she saves another") << false;
+        QTest::newRow("Ben comes") << true;
+    }
+    void thatWereWrittenAreWhoseTheyWereAfterACrash()
+    {
+        QFETCH(bool, benComes);
+        ChangesDesk desk;
+        desk.putProfile("Ben", {0}, {});
+        desk.model->refreshFromDisk();
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.startsWith("Update") ? question.buttons[1]
+                                 : question.title.startsWith("Pro Tools quit")
+                                     ? "Update"
+                                     : question.buttons.first()};
+        };
+        if (!benComes) desk.flip(3);
+        desk.flipOption(1);
+        desk.studio.await(desk.studio.proTools.writePreferences());
+        desk.pass(5s);
+        if (benComes)
+            desk.studio.proTools.openSession(desk.bensSong);
+        else
+            desk.studio.await(desk.model->capture.updateProfile(
+                *desk.model->library.storedProfile("Anna"), {desk.toggles[3].label}));
+        desk.pass(60s);
+        desk.studio.proTools.forceQuit();
+        desk.pass(40s);
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Ben")), QSet<int>());
+    }
+
     // A profile made in this run takes its changes without a question.
     void ofACrashArentTakenByANewProfile()
     {

@@ -64,9 +64,14 @@ void AtWork::saved(const StoredProfile &profile, const QStringList &others, cons
         if (then.files.contains(label)) saved.files[label] = then.files[label];
     }
     const Values live = saved.live.value_or(Values());
-    for (auto [id, given] : person.given.asKeyValueRange())
-        if (live.contains(id) && live[id] == now.value(id) && live[id] != given) {
-            given = live[id];
+    for (auto [id, given] : person.given.asKeyValueRange()) {
+        const QString value = now.value(id, given);
+        if (value == given && value != person.changed.value(id)) continue;
+        given = value;
+        if (live.value(id) == value) {
+            person.changed.remove(id);
             person.saved << id;
-        }
+        } else
+            person.changed.insert(id, value);
+    }
 }

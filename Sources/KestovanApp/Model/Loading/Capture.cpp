@@ -130,12 +130,11 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
 
     auto held = this->held(); // others' may be there later
     std::optional<QSet<QString>> only;
+    co_await m_live.refreshLive();
     if (what == Questions::Update::Ticked)
         only = ticked;
-    else if (held) {
-        co_await m_live.refreshLive();
+    else if (held)
         held->live = m_live.now();
-    }
     if (const Saved saved = co_await savePrefs(profile, held, only))
         m_library.select(saved.profile.file);
 }

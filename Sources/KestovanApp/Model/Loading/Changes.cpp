@@ -64,6 +64,12 @@ Changes::Values Changes::menuAtEnd() const
     return lastWritten() == m_atWork.olderMenu ? Values() : m_prefs.now()->options;
 }
 
+// What was written before the menu was read tells nothing new.
+void Changes::menuRead()
+{
+    if (m_live.now().isUsable()) m_atWork.olderMenu = lastWritten();
+}
+
 void Changes::proToolsStarted()
 {
     m_prefs.reload();
@@ -145,7 +151,7 @@ void Changes::nobodyWorks()
 void Changes::updated(const StoredProfile &profile)
 {
     const QStringList others = m_prefs.compare()->changedByLoad(profile.profile);
-    if (m_live.now().isUsable()) m_atWork.olderMenu = lastWritten();
+    menuRead();
     note([=, now = m_live.now().values()](AtWork &atWork) { atWork.saved(profile, others, now); });
 }
 
@@ -181,6 +187,7 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
     const bool byHand = which == LiveSettings::All;
     const int run = m_common.proTools.now().number;
     co_await m_live.refreshLive();
+    menuRead();
     note([now = m_live.now().values()](AtWork &atWork) { atWork.take(now); });
     LiveOutcome outcome;
     if (byHand || m_common.settings.autoApplyLive.value())

@@ -48,6 +48,7 @@ private:
     void store();
     qint64 lastWritten() const; // Pro Tools' preferences
     Values menuAtEnd() const;
+    void menuRead();
     Values present() const;
     StoredProfile profileOf(const QString &name) const;
     StoredProfile latest(const StoredProfile &profile) const;
