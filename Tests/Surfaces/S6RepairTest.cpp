@@ -61,6 +61,49 @@ private Q_SLOTS:
                  S6Session::open(studio.mac, older).original);
     }
 
+    // The master is only locked, and in no layout; since the older version one track more was laid
+    // out.
+    void keepsALockInNoLayout()
+    {
+        S6Sample::Song song = S6Sample::song();
+        song.layouts = {{"Mix", 1, {{0, 1}, {1, 2}}}, {"Vocals", 2, {{0, 24}, {1, 25}}}};
+        song.locked = {{23, 40}};
+        TestStudio studio;
+        studio.put(older, file(song));
+        song.layouts[0].tracks.insert(2, 3);
+        studio.put(path, file(song, Tables::Lost));
+        const auto repair = S6Session::open(studio.mac, path).planRepair(studio.mac, {older});
+        QCOMPARE(repair.session.nameOf(repair.surface.locks.value(23)), "Master");
+    }
+
+    // A song was imported into a new session of the studio's template; another song of that
+    // template lies nearby.
+    void givesNoTemplateTrack()
+    {
+        const auto withTemplate = [](QList<S6Sample::Track> tracks) {
+            for (const char *name : {"Print", "Talkback", "Click"})
+                tracks.prepend({.name = name, .guid = QByteArray(8, name[0])});
+            return tracks;
+        };
+        const QString other = folder + "Someone Else.ptx";
+        S6Sample::Song song = S6Sample::song(), another = S6Sample::otherSong();
+        another.tracks = withTemplate(another.tracks);
+        song.layouts = another.layouts = {{"Mix", 1, {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}}}};
+        song.locked = another.locked = {};
+        TestStudio studio;
+        studio.put(older, file(song));
+        studio.put(other, sessionFile(S6Sample::document(another).replace("-12T", "-11T"),
+                                      another.tracks));
+        song.tables = Tables::Lost;
+        const QByteArray document = S6Sample::document(song);
+        for (S6Sample::Track &track : song.tracks)
+            std::reverse(track.guid.begin(), track.guid.end());
+        studio.put(path, sessionFile(document, withTemplate(song.tracks)));
+        const auto repair =
+            S6Session::open(studio.mac, path).planRepair(studio.mac, {other, older});
+        QCOMPARE(repair.session.nameOf(repair.surface.layouts[0].strips[1]), "Kick In");
+    }
+
     void takesNoOtherTracksName()
     {
         TestStudio studio;

@@ -94,7 +94,9 @@ struct Source {
     QString name, path;
     QMap<QString, Attributes> faders; // by our key
     Tables tables;
-    bool hasOurTracks = false; // else it is another song, or the one that ours were imported from
+    // Of these, our own tracks: none in another song, or where ours were imported from; some where
+    // both have one template.
+    qsizetype ours = 0;
     QMap<QString, Attributes> same; // those of them that are ours: only the names were lost
 };
 
@@ -153,8 +155,9 @@ private:
         for (const QString &path : candidates)
             if (!sameText(standardPath(path), standardPath(m_session.path)))
                 if (const auto source = read(mac, path)) found << *source;
-        std::stable_sort(found.begin(), found.end(), [](const Source &a, const Source &b) {
-            if (a.hasOurTracks != b.hasOurTracks) return a.hasOurTracks;
+        const auto isOurSong = [&](const Source &one) { return one.ours * 2 > m_wanted.size(); };
+        std::stable_sort(found.begin(), found.end(), [&](const Source &a, const Source &b) {
+            if (isOurSong(a) != isOurSong(b)) return isOurSong(a);
             if (a.same.size() != b.same.size()) return a.same.size() > b.same.size();
             if (a.faders.size() != b.faders.size()) return a.faders.size() > b.faders.size();
             return plainLess(b.path, a.path);
@@ -170,13 +173,11 @@ private:
             Source source{session.name(), path, {}, tablesOf(session.document)};
             for (const Attributes &tag : trackTags(session.document))
                 if (m_wanted.contains(faderKey(tag))) source.faders.insert(faderKey(tag), tag);
-            source.same = sameFaders(session.document);
-            source.faders.insert(source.same);
+            addSameFaders(source, session.document);
             if (source.faders.isEmpty()) return {};
-            source.hasOurTracks =
-                std::any_of(source.faders.begin(), source.faders.end(), [&](const Attributes &tag) {
-                    return trackOf(m_session, source.tables, tag);
-                });
+            source.ours = std::count_if(
+                source.faders.begin(), source.faders.end(),
+                [&](const Attributes &tag) { return trackOf(m_session, source.tables, tag); });
             return source;
         } catch (const Failure &) {
             return {}; // no help, no harm
@@ -201,7 +202,7 @@ private:
         if (!track && imported)
             return S6XML::uid(S6XML::mostUsedSystem(source.tables[uidLookup.table]),
                               imported->guid);
-        return source.hasOurTracks && (isOurs || !here || track == here) ? uid : std::nullopt;
+        return source.ours && (isOurs || !here || track == here) ? uid : std::nullopt;
     }
     // Of the fader's kind, with this name; nothing when there are several.
     const S6::Track *onlyTrack(const QString &name, const Attributes &own) const
@@ -213,12 +214,13 @@ private:
         return found;
     }
     // By our keys: in layouts that are written alike, with their dates, and in what lies beside
-    // such. The layouts' numbers may be others: one fader less can change all that follow.
-    QMap<QString, Attributes> sameFaders(const S6XML &theirs) const
+    // such. The numbers may be others: one fader less can change all that follow. Beside layouts,
+    // where no date tells what changed, such faders still need their place.
+    void addSameFaders(Source &source, const S6XML &theirs) const
     {
         const S6XML &ours = m_session.document;
-        QMap<QString, Attributes> same;
-        const auto compare = [&](const Markup::Element &here, const Markup::Element &there) {
+        const auto compare = [&](const Markup::Element &here, const Markup::Element &there,
+                                 QMap<QString, Attributes> &same) {
             const QByteArray own = ours.text(here.all), other = theirs.text(there.all);
             if (withoutNumbers(own) != withoutNumbers(other)) return;
             const QList<Attributes> faders = trackTags(S6XML(own)), tags = trackTags(S6XML(other));
@@ -228,13 +230,14 @@ private:
         const QList<S6XML::Layout> layouts = theirs.layouts();
         for (const S6XML::Layout &here : ours.layouts())
             for (const S6XML::Layout &there : layouts)
-                if (here.pos == there.pos) compare(here.element, there.element);
+                if (here.pos == there.pos) compare(here.element, there.element, source.same);
         for (const char *name : {"LockedStrips", "SpillZones"}) {
             const auto here = ours.element(name), there = theirs.element(name);
-            if (!same.isEmpty() && here && there && ours.text(here->all) == theirs.text(there->all))
-                compare(*here, *there);
+            if (source.same.isEmpty() || !here || !there) continue;
+            const bool isSame = ours.text(here->all) == theirs.text(there->all);
+            compare(*here, *there, isSame ? source.same : source.faders);
         }
-        return same;
+        source.faders.insert(source.same);
     }
 
     bool take(const Source &source, const QString &key, const Attributes &theirs)
