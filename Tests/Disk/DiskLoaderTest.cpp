@@ -227,10 +227,11 @@ private Q_SLOTS:
         QVERIFY(desk.state() == before);
     }
 
-    void tellsWhatAnUnpluggedDeviceKeeps()
+    void tellsWhatTheMacDoesntTake()
     {
         Desk desk;
-        desk.load("Anna");
+        desk.studio.devices.refusesNatural = true;
+        QCOMPARE(desk.load("Anna").macFailed, QStringList{"mac.naturalScrolling"});
         desk.asAnEarlierLoaderLeftIt();
         desk.studio.devices.multitouch.clear();
         QCOMPARE(desk.revert().left.size(), 1); // Tap to click is still Anna's

@@ -71,6 +71,7 @@ private Q_SLOTS:
         QCOMPARE(screen.heading, "Anna");
         QVERIFY(screen.summary[0].text.startsWith("0 preferences, 0 Options menu settings"));
         select(model, "Dana (Studio B)");
+        studio.await(model.refresh()); // as whenever somebody comes back to it
         QVERIFY(model.screen().value().summary.last().text.contains("Halden Plate"));
         select(model, "Old mix room");
         QCOMPARE(model.screen().value().lines.first().text,
@@ -117,6 +118,28 @@ private Q_SLOTS:
         QCOMPARE(MacSettings(studio.mac).read(), settings);
         model.screen().value().alert->buttons.first().run();
         studio.runUntil([&] { return studio.proTools.isRunning(); });
+    }
+
+    void putsBackAfterAGuestsWork()
+    {
+        Guests studio;
+        const QByteArray before = studio.prefs();
+        Loader model(studio);
+        load(studio, model, "Ben");
+        QVERIFY(model.screen().value().banner);
+        const auto canRevert = [&] { return model.screen().value().banner->actions[0].enabled; };
+        model.perform(Command::OpenProTools);
+        studio.runUntil([&] { return studio.proTools.isRunning(); });
+        studio.pass(std::chrono::seconds(2));
+        QVERIFY(!canRevert());
+
+        studio.proTools.writesAfterEnd = std::chrono::seconds(6);
+        studio.proTools.quit();
+        studio.runUntil(canRevert);
+        model.perform(Command::Revert);
+        QVERIFY(model.screen().value().footer.last().text.startsWith("Making sure that Pro Tools"));
+        studio.runUntil([&] { return model.state().message.has_value(); });
+        QCOMPARE(studio.prefs(), before);
     }
 
     void tellsWhatHappened_data()
@@ -188,12 +211,15 @@ private Q_SLOTS:
         model->perform(Command::LoadAll);
         QCOMPARE(model->screen().value().footer.last().text,
                  "Making sure that Pro Tools has written its preferences…");
+        studio.application.askToQuit();
+        QVERIFY(!studio.application.ended); // half a load would be left
         studio.runUntil([&] { return model->state().message.has_value(); });
         QCOMPARE(model->state().message->title, "Loaded “Ben”");
         const QByteArray loaded = studio.prefs();
         QVERIFY(loaded != studio.proTools.memoryBytes());
         studio.clock.advance(std::chrono::seconds(10));
         QCOMPARE(studio.prefs(), loaded);
+        QVERIFY(studio.application.ended);
     }
 
     void handsOverWhenSomebodyTakesIt()

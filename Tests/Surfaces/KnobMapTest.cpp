@@ -84,9 +84,10 @@ private Q_SLOTS:
 
         KnobMap one = map, other = map;
         one.name = "Dynamics";
-        other.function = "Dynamics";
         one.pids = QStringList{"A", "B"};
         other.pids = QStringList{"B"};
+        QVERIFY(!one.sameTarget(other)); // other knobs of the same plug-in
+        other.function = "Dynamics";
         QVERIFY(one.sameTarget(other));
         other.pids = QStringList{"C"};
         QVERIFY(!one.sameTarget(other));
