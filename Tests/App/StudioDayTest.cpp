@@ -30,8 +30,10 @@ private Q_SLOTS:
                                  : is("Pro Tools quit with") ? "Update"
                                                              : ""};
         };
+        desk.model->library.select(desk.file("Ben"));
         studio.proTools.start(desk.annasSong);
         desk.pass(60s);
+        QCOMPARE(desk.model->library.selectedFile(), desk.file("Anna"));
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
         QCOMPARE(studio.proTools.session(), desk.annasSong);
         QCOMPARE(desk.takeAsked(), QStringList{"This session is tagged “Anna”. Switch to “Anna”?"});

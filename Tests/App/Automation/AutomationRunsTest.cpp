@@ -112,6 +112,16 @@ private Q_SLOTS:
         desk.pass(20s);
         QCOMPARE(desk.studio.finder.windows().value(0).tabs.value(0).folder,
                  "/Users/anna/Documents");
+
+        const auto choose = [](Profile &gina) {
+            gina.finder->openOnLoad = false;
+            gina.finder->closeOthers = true;
+        };
+        desk.studio.await(desk.app->library.edit(*desk.app->library.storedProfile("Gina"), choose));
+        QVERIFY(!desk.run("load?profile=gina").contains("arranged"));
+        QCOMPARE(desk.run("load?profile=gina&only=finder"), "“Gina”: 1 Finder window arranged");
+        desk.run("save?profile=gina");
+        QVERIFY(desk.onDisk("Gina").finder->closeOthers);
     }
 
     void takesOverFromTheLoaderAndUndoes()

@@ -504,6 +504,8 @@ private Q_SLOTS:
         room.finishWork();
         QCOMPARE(room.profile("Anna").s6Layouts->first().name, "Vocals 2");
         QCOMPARE(room.editor.import.source()->layouts.size(), 1);
+        room.await(room.editor.addToProfile(false));
+        QCOMPARE(room.editor.import.source()->layouts.size(), 2);
     }
 
     void repairsFromAChosenSession()

@@ -229,9 +229,11 @@ private Q_SLOTS:
         FinderLayout layout;
         layout.windows = {window("~/Mixes"), window("~/takes", {"~/Stems"}, 1)};
         layout.windows[1].view = "list";
+        layout.windows[1].screen = 1;
         const auto updated = studio.await(studio.control.updatePositions(studio.scope, layout));
         QCOMPARE(updated.count, 1);
         QCOMPARE(updated.layout.windows[0], layout.windows[0]);
+        QCOMPARE(updated.layout.windows[1].screen, 0);
         QCOMPARE(updated.layout.windows[1].place()->name, "Left Half");
         QCOMPARE(updated.layout.windows[1].tabs, layout.windows[1].tabs);
         QCOMPARE(updated.layout.windows[1].view, "icon");

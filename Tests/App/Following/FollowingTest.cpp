@@ -81,6 +81,15 @@ private Q_SLOTS:
         QCOMPARE(desk.model->prefs.compare()->toLoad(desk.profile("Anna")), 0);
     }
 
+    void aProfileFileCanBeOpenedFromTheFinder()
+    {
+        Desk desk;
+        const QString file = desk.put("/Users/anna/Downloads", desk.named("Chloe"));
+        desk.studio.application.deliverFiles({file});
+        desk.pass(5s);
+        QCOMPARE(desk.takeAsked(), QStringList{"Open “Chloe”?"});
+    }
+
     void aBusyProToolsGetsThePersonsOptionsAllTheSame()
     {
         Desk desk;
@@ -393,6 +402,28 @@ private Q_SLOTS:
         QVERIFY(desk.model->signedIn.isUnlocked(anna.ref()));
     }
 
+    void aProfileIsLockedOnceItsSessionIsOver()
+    {
+        const QList<std::function<void(Desk &)>> ends{
+            [](Desk &desk) { desk.studio.proTools.openSession(desk.jingle); },
+            [](Desk &desk) {
+                desk.quit();
+                desk.studio.proTools.start();
+            },
+            [](Desk &desk) { desk.model->runFollower.applyWatchMode(false); }};
+        for (const auto &end : ends) {
+            Desk desk;
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(60s);
+            const ProfileRef anna = desk.model->library.storedProfile("Anna")->ref();
+            QVERIFY(desk.model->signedIn.isUnlocked(anna));
+            end(desk);
+            desk.pass(60s);
+            QCOMPARE(desk.current(), "Anna");
+            QVERIFY(!desk.model->signedIn.isUnlocked(anna));
+        }
+    }
+
     // Here or by another Mac; while the music plays, or the question stands.
     void aChoiceFollowsARenamedProfile_data()
     {
@@ -587,6 +618,52 @@ private Q_SLOTS:
         desk.model->undo();
         desk.pass(10s);
         QVERIFY(desk.menu().contains(choice));
+    }
+
+    void finderWindowsComeWithTheirProfile()
+    {
+        Desk desk;
+        FinderWindowSpec takes;
+        takes.path = "~/Takes";
+        desk.studio.files.makePath("/Users/anna/Takes");
+        SafeWriter writer(desk.mac);
+        Profile anna = desk.profile("Anna");
+        anna.finder = FinderLayout{{takes}};
+        ProfileFile::write(writer, desk.file("Anna"), anna);
+        desk.pass(10s);
+        const auto open = [&] { return desk.studio.finder.windows(); };
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        desk.pass(10s);
+        QCOMPARE(open().size(), 1);
+        desk.studio.finder.close(open().first().tabs.first().id);
+        desk.studio.await(desk.model->current.applyCurrentProfile());
+        desk.pass(10s);
+        QCOMPARE(open().size(), 1);
+    }
+
+    void whoComesNextEndsALoadThatWaits()
+    {
+        Desk desk;
+        desk.putPrefs({4}); // Ben's
+        desk.studio.proTools.start();
+        desk.pass(30s);
+        desk.answers({{"Restart Pro Tools to load", "Load When"}});
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
+        QVERIFY(desk.model->loading.waiting().load);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+        desk.quit();
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
+    }
+
+    void withoutAProfileNothingIsLeftToLoad()
+    {
+        Desk desk;
+        desk.model->signedIn.become("Anna");
+        desk.studio.proTools.start();
+        desk.pass(30s);
+        QVERIFY(desk.menu().contains("2 preferences have changed"));
+        desk.studio.await(desk.model->sessions.selectCurrentProfile({}));
+        QVERIFY(desk.model->current.openPrefs().isSettled());
     }
 
     void aLoadWaitsForTheMusicUnderAnyName()
@@ -1009,12 +1086,21 @@ private Q_SLOTS:
     void theRoomIsResetToWhatItWasUpdatedWith()
     {
         Desk desk;
-        desk.putPrefs({3});
         desk.answers({{"Room Default", "Update"}});
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
         desk.studio.await(desk.model->room.updateRoomDefault());
+        desk.quit();
+        desk.putPrefs({3});
+        desk.studio.await(desk.model->room.updateRoomDefault());
+        // Only an open session has them.
+        QVERIFY(desk.model->library.roomDefault()->profile.live->contains(desk.options[0].id));
         desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
         desk.studio.await(desk.model->signOut());
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
+        desk.studio.files.fail(StudioFiles::Call::Create, "Room Default", FileError::Kind::NoSpace);
+        desk.studio.await(desk.model->room.updateRoomDefault());
+        QCOMPARE(desk.takeAsked().last(), "Couldn't save the Room Default");
     }
 
     // The first start since a login resets the room, and only that.
@@ -1045,6 +1131,9 @@ private Q_SLOTS:
         system.*begun = (system.*begun)->addSecs(seconds);
         desk.startProgram();
         QCOMPARE(desk.flippedInPrefs(), resets ? QSet<int>() : QSet<int>{3});
+        desk.putPrefs({3});
+        desk.startProgram();
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
     }
 };
 

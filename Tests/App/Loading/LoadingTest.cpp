@@ -1,4 +1,5 @@
 #include "App/Loading/LoadingDesk.h"
+#include "Studio/Samples/EuControlSample.h"
 
 // From a profile into Pro Tools' preferences, and back.
 class LoadingTest : public QObject {
@@ -22,6 +23,27 @@ private Q_SLOTS:
         QVERIFY(!loading.canUndo());
         // What was undone differs again.
         QCOMPARE(desk.model.prefs.compare()->changedByLoad(desk.anna().profile).size(), 1);
+    }
+
+    void onlyAWholeLoadBringsEuControlsSettings()
+    {
+        LoadingDesk desk;
+        installEuControl(desk.studio);
+        desk.model.signedIn.setKey("Anna");
+        desk.studio.await(desk.model.surfaces.saveEuControl(desk.anna()));
+        const QString file = desk.studio.euControl.configuration();
+        const QByteArray hers = desk.studio.get(file),
+                         others = QByteArray(hers).replace("Medium", "High");
+        desk.studio.put(file, others);
+        LoadRequest load = desk.load();
+        load.only = QSet<QString>{desk.toggle.label};
+        desk.studio.await(desk.model.loading.requestApply(load));
+        desk.studio.pass(5s);
+        QCOMPARE(desk.inPrefs(), desk.wanted);
+        QCOMPARE(desk.studio.get(file), others);
+        desk.studio.await(desk.model.loading.requestApply(desk.load()));
+        desk.studio.pass(5s);
+        QCOMPARE(desk.studio.get(file), hers);
     }
 
     void anotherFileMayLieWhereNothingAnswers()

@@ -12,13 +12,15 @@ private Q_SLOTS:
     {
         PrefsDesk desk;
         desk.prefs.reload();
-        const Profile fresh = ProfileBuilder::capture(
+        Profile fresh = ProfileBuilder::capture(
             "Anna", {.prefs = desk.prefs.now(), .now = desk.studio.clock.now()});
+        fresh.rig.emplace().id = "here";
         QVERIFY(fresh.settings.size() > 100);
         Profile anna = fresh;
         anna.settings["Gone"].spans = {"01"};
         anna.files = {{"Hotkeys", "mine"}, {"Tags", "old"}};
         anna.finder = FinderLayout();
+        anna.rig.emplace().id = "elsewhere";
         const QString label = desk.toggle().label;
         anna.settings[label].spans = {"ff"};
 
@@ -26,6 +28,7 @@ private Q_SLOTS:
         QCOMPARE(whole.files, (Texts{{"Hotkeys", "mine"}}));
         QCOMPARE(whole.settings[label], fresh.settings[label]);
         QVERIFY(whole.settings.contains("Gone") && whole.finder);
+        QCOMPARE(whole.rig, fresh.rig);
 
         const Profile part = ProfileBuilder::updating(anna, fresh, QSet<QString>{"Other"}, {});
         QCOMPARE(part.settings[label], anna.settings[label]);

@@ -213,6 +213,11 @@ private Q_SLOTS:
         QCOMPARE(desk.messages.sessionStatus(), "Copied 1 profile from “~/Downloads”");
         QCOMPARE(desk.studio.dialogs.asked.last().message, "Couldn't copy: Chloe.");
         QCOMPARE(desk.studio.get(desk.rig + "/Chloe.kestovan"), "taken");
+
+        desk.studio.dialogs.openAnswers = {{desk.put(inbox, desk.named("Anna", 2))}};
+        desk.studio.await(desk.drives.importProfiles());
+        desk.finish();
+        QVERIFY(desk.messages.sessionStatus().startsWith("Another copy of “Anna” differs - "));
     }
 
     void copiesToADriveWithTheLoaderBeside()
@@ -225,6 +230,7 @@ private Q_SLOTS:
         desk.studio.await(desk.drives.copyToOtherFolder(desk.stored("Anna")));
         desk.finish();
         QCOMPARE(desk.studio.get(desk.onDrive + "/Anna.kestovan"), desk.studio.get(anna));
+        QVERIFY(desk.library.at(desk.onDrive + "/Anna.kestovan"));
         QCOMPARE(desk.loaderProgram(), "new");
         QCOMPARE(desk.messages.sessionStatus(),
                  "Copied “Anna” to “TRAVEL” - it's still on this Mac too");

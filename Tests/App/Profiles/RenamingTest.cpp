@@ -62,6 +62,9 @@ private Q_SLOTS:
         QCOMPARE(now.key, "Zoë");
         QCOMPARE(desk.model->library.selectedFile(), zoe.file);
         QVERIFY(!desk.model->sessions.whyNotRenamed(zoe.ref()));
+        desk.studio.proTools.quit();
+        desk.startProgram();
+        QCOMPARE(desk.model->signedIn.now().current, "Zoë");
     }
 
     void anEarlierNameLeavesTheMarkerAsItIs()

@@ -68,6 +68,9 @@ private Q_SLOTS:
     {
         Desk desk;
         desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
+        const QString file = desk.euControl.configuration();
+        desk.studio.put(file, desk.studio.get(file).replace("Medium", "High"));
+        desk.studio.await(desk.surfaces.saveEuControl(desk.anna()));
         Surfaces surfaces(desk.common, desk.library);
         QCOMPARE(desk.showing.page().tab, DetailTab::Preferences);
         desk.library.select(desk.anna().file);
@@ -97,6 +100,7 @@ private Q_SLOTS:
         desk.studio.await(desk.surfaces.undoEuControlLoad());
         QCOMPARE(desk.messages.sessionStatus(), "EuControl settings restored");
         QCOMPARE(desk.files(), before);
+        QVERIFY(!desk.surfaces.changesAsRead(wanted).isEmpty());
         QVERIFY(!desk.surfaces.canUndo());
     }
 
