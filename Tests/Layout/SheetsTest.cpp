@@ -58,7 +58,12 @@ private Q_SLOTS:
         auto owner = std::make_unique<Scope>();
         ask(sheets, scope, {"A", "Name it", {"OK", "Cancel"}, -1, {{"Also"}}, "Mix"}, answers);
         ask(sheets, *owner, {"B", "", {"OK", "Cancel"}}, answers);
-        ask(sheets, scope, {"C", QString("Long\n").repeated(300), {"Delete", "Keep", "Other"}, 1},
+        ask(sheets, scope,
+            {.title = "C",
+             .message = QString("Long\n").repeated(300),
+             .buttons = {"Delete", "Keep", "Other"},
+             .cancel = 1,
+             .isRisky = true},
             answers);
         ask(sheets, scope, {"D", "x", {"OK", "No"}}, answers);
         QVERIFY(sheets.modalUp());
@@ -75,7 +80,7 @@ private Q_SLOTS:
         QTRY_VERIFY(sheet() && sheet()->windowTitle() == "C");
         QVERIFY(sheet()->height() < 700);
         QVERIFY(sheet()->findChild<QScrollArea *>()->verticalScrollBar()->maximum() > 0);
-        QTest::keyClick(sheet(), Qt::Key_Escape);
+        QTest::keyClick(sheet(), Qt::Key_Return); // deletes nothing
         QCOMPARE(answers.last(), "C1");
 
         QTRY_VERIFY(sheet() && sheet()->windowTitle() == "D");

@@ -28,9 +28,12 @@ private Q_SLOTS:
         for (const bool runs : {false, true}) {
             Panel desk;
             if (runs) desk.start();
-            desk.press("Ostrelle", "Start");
-            desk.pass(3s);
-            QVERIFY(bool(desk.programs->ostrelle));
+            for (const bool again : {false, true}) {
+                if (again) desk.programs->ostrelle->window().close();
+                desk.press("Ostrelle", "Start");
+                desk.pass(3s);
+                QVERIFY(bool(desk.programs->ostrelle));
+            }
             LoaderView &loader = desk.programs->ostrelle->window();
             auto *guests = listOf(loader, "Profiles");
             QVERIFY(guests);

@@ -1,3 +1,4 @@
+#include "KestovanApp/App/MenuBar.h"
 #include "KestovanApp/App/StatusMenu.h"
 #include "Layout/InStyle.h"
 #include "StudioPrograms/ProgramDesk.h"
@@ -181,10 +182,29 @@ private Q_SLOTS:
         QVERIFY(shows("Make your profile"));
     }
 
+    void whatAMenuOpensComesForward()
+    {
+        ProgramDesk desk;
+        desk.start();
+        for (const auto &menu : {programMenus, statusMenu}) {
+            desk.window().close();
+            desk.choose(menu(desk.model()), "New Profile from Pro Tools…");
+            QCOMPARE(ProgramDesk::asked(), "New Profile from Pro Tools");
+            QVERIFY(desk.window().isVisible());
+            desk.answer("Cancel");
+        }
+        desk.choose(programMenus(desk.model()), "Template Helper");
+        QVERIFY(!desk.window().isActiveWindow());
+        desk.choose(statusMenu(desk.model()), "Open Kestovan Window");
+        QVERIFY(desk.window().isActiveWindow());
+    }
+
     void questionsQueue()
     {
         ProgramDesk desk;
         desk.start();
+        desk.model().showing.open(Window::Console);
+        desk.pass();
         Messages &messages = desk.model().messages;
         QList<Answer> answers;
         Scope scope;
@@ -198,6 +218,7 @@ private Q_SLOTS:
         ask(messages, scope, {"Name", "", {"OK", "Cancel"}, -1, {}, "Anna"}, answers);
         desk.pass();
         QCOMPARE(ProgramDesk::asked(), "First");
+        QCOMPARE(ProgramDesk::sheet()->parentWidget(), &desk.window(Window::Console)); // in front
         QCOMPARE(messages.pendingQuestion(), "First");
         QCOMPARE(menuBarState(desk.model()), MenuBarState::Attention);
         desk.press(*ProgramDesk::sheet(), "Live");

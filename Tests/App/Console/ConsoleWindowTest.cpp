@@ -471,8 +471,12 @@ private Q_SLOTS:
         QCOMPARE(room.label(23), "Fader 23: VOCALS, locked");
         room.use("Bank Around Locked Strips");
         QCOMPARE(room.label(23), "Fader 23: empty, locked");
+        choose(room.window, "Console 24 faders (S4 / S6)", "32 faders (S6)");
+        room.click(25); // where the track went
+        QVERIFY(room.label(25) == "Fader 25: VOCALS" && room.says("VOCALS"));
+        room.click(23);
         room.segment("Edit", 1);
-        QVERIFY(room.says("2 of 24 locked") && room.says("Locked to") && room.says("Lead Vox"));
+        QVERIFY(room.says("2 of 32 locked") && room.says("Locked to") && room.says("Lead Vox"));
     }
 
     void importsFromAProfile()
@@ -480,9 +484,11 @@ private Q_SLOTS:
         Room room;
         room.signIn("Anna");
         room.document.selectLayout(3);
+        turn();
         room.dialogs.answers = {{0}, {1}}; // Replace, Keep Both
         for (const int held : {1, 1, 2}) {
-            room.await(room.editor.addToProfile(false));
+            choose(room.window, "More", "Add Layout to “Anna”");
+            room.finishWork();
             QCOMPARE(room.profile("Anna").s6Layouts->size(), held);
         }
         room.document.deleteLayout(3);

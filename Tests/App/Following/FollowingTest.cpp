@@ -907,14 +907,17 @@ private Q_SLOTS:
         Desk desk;
         desk.studio.proTools.start(desk.jingle);
         desk.pass(60s);
-        desk.studio.await(desk.model->sessions.capture("Yves", false));
+        for (const bool marks : {false, true}) {
+            NewProfileForm form(*desk.model);
+            desk.pass(1s); // the session has no marker: it offers one
+            if (!marks) form.setAddMarker(false);
+            form.setName(marks ? " Zoe " : "Yves");
+            form.create();
+            desk.pass(30s);
+            QCOMPARE(desk.menu().first(),
+                     marks ? "🔑 “Jingle” - marker “Zoe”" : "“Jingle” - no kestovan marker");
+        }
         QVERIFY(desk.model->signedIn.isUnlocked(desk.model->library.storedProfile("Yves")->ref()));
-        NewProfileForm form(*desk.model);
-        desk.pass(1s); // the session has no marker: it offers one
-        form.setName(" Zoe ");
-        form.create();
-        desk.pass(30s);
-        QCOMPARE(desk.menu().first(), "🔑 “Jingle” - marker “Zoe”");
         desk.flip(2);
         desk.studio.await(desk.studio.proTools.saveSession());
         desk.quit();

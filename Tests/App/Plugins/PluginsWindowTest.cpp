@@ -203,11 +203,11 @@ private Q_SLOTS:
     void reachesTheRigsByKeyboard()
     {
         RigsDesk desk;
-        desk.refresh();
-        PluginsWindow window(desk.common, *desk.rigs);
+        PluginsWindow window(desk.common, *desk.rigs); // reads them
         present(window);
         desk.settle();
         RowList *list = listOf(window, "Plug-ins");
+        QVERIFY(list);
         list->setFocus();
         press(Qt::Key_Down, Qt::AltModifier);
         const QWidget *menu = QApplication::activePopupWidget();

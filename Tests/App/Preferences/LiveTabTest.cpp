@@ -1,6 +1,7 @@
 #include "KestovanApp/Features/Profile/LiveTab.h"
 #include "App/GroupParts.h"
 #include "App/Loading/LoadingDesk.h"
+#include "KestovanApp/Features/Profile/SearchResults.h"
 
 class LiveTabTest : public QObject {
     Q_OBJECT
@@ -72,13 +73,20 @@ private Q_SLOTS:
         desk.studio.await(desk.model.live.refreshLive());
         QCOMPARE(desk.rows(), (QStringList{"loopPlayback", "mac.naturalScrolling"}));
         QVERIFY(desk.action("Load 2 into Pro Tools").enabled);
-        all<List>(desk.tab()).first().tick("loopPlayback", false);
+        const auto tick = [](const Group &page, bool on) {
+            all<List>(page).first().tick("loopPlayback", on);
+        };
+        tick(desk.tab(), false);
         QVERIFY(desk.action("Load 1").enabled);
-        all<List>(desk.tab()).first().tick("loopPlayback", true);
-        desk.action("Load 2 into Pro Tools").run();
-        desk.studio.runUntil([&] {
-            return desk.model.messages.sessionStatus() == "Loaded 2 live settings - checked";
-        });
+        tick(searchResults(desk.model, "loop"), true);
+        QVERIFY(desk.action("Load 2 into Pro Tools").enabled);
+        tick(desk.tab(), false);
+        desk.action("Load 1").run();
+        desk.studio.pass(20s);
+        QCOMPARE(desk.rows(), QStringList{"loopPlayback"});
+        desk.action("Load 1 into Pro Tools").run();
+        desk.studio.pass(20s);
+        QCOMPARE(desk.model.messages.sessionStatus(), "Loaded 1 live setting - checked");
         QVERIFY(desk.rows().isEmpty());
         QVERIFY(!desk.action("Load 0 into Pro Tools").enabled);
     }

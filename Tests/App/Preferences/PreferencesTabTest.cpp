@@ -130,6 +130,8 @@ private Q_SLOTS:
             row(preferencesTab(desk.app), grids).cells[0].trailing.last().menu()[choice].run();
             desk.studio.finishWork();
             QCOMPARE(tickedPreferences(desk.app).contains(grids), choice == 0);
+            QCOMPARE(row(preferencesTab(desk.app), grids).cells[0].trailing.last().text,
+                     choice ? "Store Only" : "Load");
         }
     }
 
@@ -207,9 +209,10 @@ private Q_SLOTS:
         QCOMPARE(anna, before);
     }
 
-    void aLevelStepsUpFromSilence()
+    void aLevelStepsUpFromSilenceAndIsTypedAsTheMacWritesIt()
     {
         Desk desk;
+        desk.studio.system.language = QLocale::German;
         const auto compare = desk.app.prefs.compare();
         const Setting &level = desk.setting("Mixing / Setup / Default Fader Level");
         desk.app.draft.beginEditing(*desk.app.library.selectedProfile());
@@ -219,8 +222,13 @@ private Q_SLOTS:
         const Row edited = row(preferencesTab(desk.app), level.label);
         for (const Trailing &part : edited.cells[0].trailing)
             if (part.name == "More") part.run();
-        QVERIFY(ProfileEdits::number(*compare, level, desk.app.draft.editing()->draft) >
-                level.minValue);
+        const auto now = [&] {
+            return *ProfileEdits::number(*compare, level, desk.app.draft.editing()->draft);
+        };
+        QVERIFY(now() > *level.minValue);
+        for (const Trailing &part : edited.cells[0].trailing)
+            if (part.edit) part.edit("-3,5");
+        QVERIFY(std::abs(now() + 3.5) < 0.01);
     }
 
     void aNumberTakesOneDigitMore()
@@ -332,11 +340,16 @@ private Q_SLOTS:
     {
         Desk desk;
         desk.differ(grids);
+        const QString tags = "Tags / Custom Tags"; // a file of its own
+        Profile tagged = desk.app.library.selectedProfile()->profile;
+        tagged.files.insert(tags, PrefsTexts::tags({"Kick"}));
+        desk.put(desk.rig, tagged);
+        readAnew(desk.studio, desk.app.library);
         const auto compare = desk.app.prefs.compare();
         const StoredProfile anna = *desk.app.library.selectedProfile();
         const Sheet sheet = *profileSheet(
-            desk.app, PlanSheet{anna.file, compare->profilePlan(anna.profile, {{grids}})});
-        QCOMPARE(sheet.title, "Load 1 preference into Pro Tools?");
+            desk.app, PlanSheet{anna.file, compare->profilePlan(anna.profile, {{grids, tags}})});
+        QCOMPARE(sheet.title, "Load 2 preferences into Pro Tools?");
         QCOMPARE(sheet.buttons.last().title, "Load");
         const auto differs = [&] {
             desk.app.prefs.reload();
@@ -346,7 +359,7 @@ private Q_SLOTS:
         desk.studio.runUntil([&] { return desk.app.messages.alert().has_value(); });
         QVERIFY(!differs());
         QCOMPARE(*desk.app.messages.alert(),
-                 Alert({"Loaded 1 preference",
+                 Alert({"Loaded 2 preferences",
                         "Pro Tools will use these settings the next time it starts.", true}));
         QCOMPARE(desk.studio.notifications.posted.size(), 0);
         // By whatever way it is taken back, nobody is offered that once more.

@@ -58,6 +58,7 @@ private Q_SLOTS:
         QVERIFY(!says(window, "changed from “Anna”"));
         desk.studio.proTools.quit();
         desk.pass(20s);
+        QVERIFY(titled<QPushButton>(&window, "Update “Anna”")); // it is her session
         QVERIFY(click(window, "Revert to “Anna”"));
         desk.pass(20s);
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
@@ -122,6 +123,21 @@ private Q_SLOTS:
         QVERIFY(click(window, "Update Profile…"));
         desk.studio.pass(10s);
         QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.other);
+    }
+
+    void aLoadIsTakenBackWhereItIsTold()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        QVERIFY(click(window, "Preview…"));
+        QVERIFY(click(*sheet(), "Load"));
+        desk.studio.pass(5s);
+        turn();
+        QCOMPARE(desk.inPrefs(), desk.wanted);
+        QVERIFY(sheet() && click(*sheet(), "Undo"));
+        desk.studio.pass(5s);
+        QCOMPARE(desk.inPrefs(), desk.other);
     }
 
     void theStatusBarEndsAWaitAndRemembersIt()

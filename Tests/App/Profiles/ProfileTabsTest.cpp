@@ -119,6 +119,9 @@ private Q_SLOTS:
         QCOMPARE(desk.folders(), (QStringList{"Mixes", "Drums"}));
         action(desk.finder(), "Open these windows when the profile loads").run();
         QVERIFY(status(desk.finder()).endsWith("Drums full screen - opened with Open Now only"));
+        QVERIFY(!desk.layout().closeOthers);
+        action(desk.finder(), "Close other Finder windows").run();
+        QVERIFY(desk.layout().closeOthers);
     }
 
     void theButtonsReachTheFinder()

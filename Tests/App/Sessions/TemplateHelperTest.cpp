@@ -365,6 +365,13 @@ private Q_SLOTS:
         QCOMPARE(helper.report(), "Saved.");
         QCOMPARE(helper.state.now().bounce->subfolder, "Stems");
         QVERIFY(!helper.state.now().bounce->hasSavedFolder());
+
+        helper.choose(96000);
+        helper.save();
+        helper.studio.dialogs.answers = {{0}};
+        ::choose(window, "Backups", helper.state.backupTitle(helper.state.backups().last()));
+        helper.studio.finishWork();
+        QVERIFY(helper.state.now().bounce->hasSavedFolder()); // as it was at first
         window.close();
         QCOMPARE(helper.report(), QString());
     }
