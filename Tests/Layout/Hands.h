@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QDialog>
 #include <QDropEvent>
 #include <QMimeData>
@@ -99,6 +100,32 @@ inline bool dropOn(QWidget &view, QPoint at, const QMimeData &data, bool letGo =
     return true;
 }
 
+// Drags from one place to another. Offscreen a drag ends as it begins, so what is dragged is let go
+// as soon as the widget has a drag (a child of it).
+inline void drag(QWidget &from, QPoint at, QWidget &to, QPoint there)
+{
+    struct Hand : QObject {
+        std::function<void()> letGo;
+        bool eventFilter(QObject *object, QEvent *event) override
+        {
+            if (event->type() == QEvent::ChildAdded && object->isWidgetType() && letGo)
+                std::exchange(letGo, {})();
+            return false;
+        }
+    } hand;
+    QMimeData ours;
+    ours.setData(List::dragFormat, {});
+    hand.letGo = [&] { QVERIFY(dropOn(to, there, ours)); };
+    const QPoint on = at + QPoint(QApplication::startDragDistance(), 0);
+    QTest::mousePress(&from, Qt::LeftButton, {}, at);
+    qApp->installEventFilter(&hand);
+    QMouseEvent move(QEvent::MouseMove, on, from.mapToGlobal(on), Qt::NoButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&from, &move);
+    qApp->removeEventFilter(&hand);
+    QTest::mouseRelease(&from, Qt::LeftButton, {}, on);
+    turn();
+}
+
 // Opens the menu of a button, by its words or name, and chooses from it.
 inline void choose(QWidget &in, const QString &button, const QString &entry)
 {
@@ -114,6 +141,14 @@ inline void choose(QWidget &in, const QString &button, const QString &entry)
     found->trigger();
     QApplication::activePopupWidget()->close();
     turn();
+}
+
+// The same with the menu that a right click opens there.
+inline void chooseAt(QWidget &in, QPoint at, const QString &entry)
+{
+    QContextMenuEvent event(QContextMenuEvent::Mouse, at, in.mapToGlobal(at));
+    QCoreApplication::sendEvent(&in, &event);
+    choose(in, "its menu is open", entry);
 }
 
 inline QDialog *sheet()

@@ -44,20 +44,20 @@ struct Room : ConsoleDesk {
             if (one->accessibleName() == bar) one->setCurrentIndex(index);
         turn();
     }
-    void clickRow(const QString &name, int row)
+    QWidget &rowsOf(const QString &list) { return *listOf(window, list)->viewport(); }
+    QPoint rowOf(const QString &name, int row)
     {
         RowList &list = *listOf(window, name);
-        QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
-                          list.visualRect(list.model()->index(row, 0)).center());
+        return list.visualRect(list.model()->index(row, 0)).center();
+    }
+    void clickRow(const QString &name, int row)
+    {
+        QTest::mouseClick(&rowsOf(name), Qt::LeftButton, {}, rowOf(name, row));
         turn();
     }
     void chooseOn(const QString &name, int row, const QString &entry)
     {
-        RowList &list = *listOf(window, name);
-        QContextMenuEvent event(QContextMenuEvent::Mouse,
-                                list.visualRect(list.model()->index(row, 0)).center());
-        QCoreApplication::sendEvent(list.viewport(), &event);
-        choose(window, "its menu is open", entry);
+        chooseAt(rowsOf(name), rowOf(name, row), entry);
     }
     bool says(const QString &text)
     {
@@ -117,6 +117,11 @@ private Q_SLOTS:
         room.click(11, Qt::ShiftModifier);
         room.click(10, Qt::ControlModifier);
         QCOMPARE(room.document.console().selection, (QList{8, 10}));
+        chooseAt(room.view, room.view.placeOf(12).center(), "Clear Fader");
+        QCOMPARE(room.label(13), "Fader 13: empty");
+        drag(room.rowsOf("Tracks"), room.rowOf("Tracks", 1), room.view,
+             room.view.placeOf(12).center());
+        QCOMPARE(room.label(13), "Fader 13: Kick In");
     }
 
     void everythingWithoutAMouse()
@@ -432,6 +437,7 @@ private Q_SLOTS:
     void listsLayouts()
     {
         Room room;
+        const QString before = room.layouts();
         room.clickRow("Layouts", 3);
         QCOMPARE(room.document.layout()->name, "Vocals");
         room.document.preview(PortableLayout{.name = "Mix"});
@@ -446,7 +452,24 @@ private Q_SLOTS:
         room.chooseOn("Layouts", 1, "Delete Layout");
         QCOMPARE(room.layouts(), "0 Title Layout, 2 Vocals, 5 Mix <A>, 6 Layout 6");
         room.use("Revert");
+        QCOMPARE(room.layouts(), before);
+
+        room.clickRow("Layouts", 1);
+        room.dialogs.answers = {{0, {}, "Choir"}, {0, {}, "9"}};
+        room.chooseOn("Layouts", 2, "Rename…");
+        room.chooseOn("Layouts", 2, "Renumber…");
+        const QString now = "0 Title Layout, 1 Tracking, 5 Vocals, 9 Choir";
+        QCOMPARE(room.layouts(), now);
+        room.use("Undo");
+        QVERIFY(room.layouts() != now);
+        room.use("Redo");
+        QCOMPARE(room.layouts(), now);
+        QTest::keyClick(&room.view, Qt::Key_S, Qt::ControlModifier);
+        room.finishWork();
         QVERIFY(!room.document.changed());
+        room.use("Revert");
+        room.finishWork();
+        QCOMPARE(room.layouts(), before);
     }
 
     void showsWhatIsChosen()
@@ -458,8 +481,10 @@ private Q_SLOTS:
         QCOMPARE(tracks(), 3);
         room.use("Types");
         room.use("VCA");
+        room.use("Show Track Type in List");
         QApplication::activePopupWidget()->close();
         QCOMPARE(tracks(), 2);
+        QVERIFY(!room.view.fader(0).strip.kind.isEmpty());
 
         choose(room.window, "Console 48 faders (S6)", "24 faders (S4 / S6)");
         QCOMPARE(room.view.count(), 24);
@@ -477,6 +502,16 @@ private Q_SLOTS:
         room.click(23);
         room.segment("Edit", 1);
         QVERIFY(room.says("2 of 32 locked") && room.says("Locked to") && room.says("Lead Vox"));
+        room.segment("Edit", 2);
+        QVERIFY(room.says("In This Session"));
+
+        room.segment("Edit", 0);
+        for (const auto &[list, panel] :
+             {std::pair{"Tracks", "tracks"}, {"Layouts", "layouts and selected-fader sidebar"}})
+            for (const bool shown : {false, true}) {
+                room.use((shown ? "Show the " : "Hide the ") + QString(panel));
+                QCOMPARE(room.rowsOf(list).isVisibleTo(&room.window), shown);
+            }
     }
 
     void importsFromAProfile()
@@ -500,10 +535,8 @@ private Q_SLOTS:
         room.use("Import");
         QCOMPARE(room.label(1), "Fader 1: Lead Vox");
 
-        QMimeData ours;
-        ours.setData(List::dragFormat, {});
-        room.document.dragLayout(room.editor.import.source()->layouts.first());
-        QVERIFY(dropOn(*listOf(room.window, "Layouts")->viewport(), {20, 20}, ours));
+        drag(room.rowsOf("Layouts to import"), room.rowOf("Layouts to import", 0),
+             room.rowsOf("Layouts"), {20, 20});
         QCOMPARE(room.layouts(), "0 Title Layout, 1 Tracking, 2 Mix <A>, 3 Vocals 2, 4 Vocals");
 
         room.chooseOn("Layouts to import", 0, "Remove from “Anna”");
@@ -512,6 +545,33 @@ private Q_SLOTS:
         QCOMPARE(room.editor.import.source()->layouts.size(), 1);
         room.await(room.editor.addToProfile(false));
         QCOMPARE(room.editor.import.source()->layouts.size(), 2);
+    }
+
+    void bringsLayoutsFromFiles()
+    {
+        Room room;
+        const QString file = "/Users/anna/Mine.json", faders = room.label(1);
+        room.put(room.editor.templates.folder() + "/Other.ptxt",
+                 ConsoleDesk::session(S6Sample::otherSong()));
+        room.clock.advance(std::chrono::seconds(5));
+        room.dialogs.saveAnswers = {file};
+        choose(room.window, "More", "Export Layouts…");
+        room.finishWork();
+        QVERIFY(room.files.exists(file));
+        room.dialogs.openAnswers = {{file}};
+        choose(room.window, "More", "Import from Layouts File…");
+        room.finishWork();
+        turn();
+        QCOMPARE(room.dialogs.opened.last().extensions, QStringList{"json"});
+        room.clickRow("Layouts to import", 3);
+        QCOMPARE(room.label(1), "Fader 1: Lead Vox, from the layout being imported");
+        room.clickRow("Layouts to import", 3);
+        QCOMPARE(room.label(1), faders);
+
+        choose(room.window, "Mine", "Other");
+        room.finishWork();
+        QCOMPARE(room.editor.import.source()->name, "Other");
+        QCOMPARE(room.window.windowTitle(), "Night Train");
     }
 
     void repairsFromAChosenSession()

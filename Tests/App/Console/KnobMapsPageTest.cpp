@@ -36,12 +36,7 @@ struct Room : ConsoleDesk {
     void drag(const KnobMap::Place &from, QPoint to)
     {
         KnobBoard &knobs = board();
-        QMimeData ours;
-        ours.setData(List::dragFormat, {});
-        knobs.carry(cell(from));
-        dropOn(knobs, to, ours);
-        QTest::keyClick(&knobs, Qt::Key_Escape);
-        turn();
+        ::drag(knobs, knobs.placeOf(cell(from)).center(), knobs, to);
     }
     void drag(const KnobMap::Place &from, const KnobMap::Place &to)
     {
@@ -208,7 +203,9 @@ private Q_SLOTS:
         QCOMPARE(room.editor.knobMaps.preview(), both.knobMaps.last());
         room.drag(first, otherPage);
         QVERIFY(maps().last() != both.knobMaps.last());
-        titled<QAbstractButton>(&room.window, "Remove")->click();
+        RowList &list = *listOf(room.window, "Knob maps in this session");
+        chooseAt(*list.viewport(), list.visualRect(list.currentIndex()).center(),
+                 "Remove from Session");
         QCOMPARE(maps(), before);
     }
 

@@ -8,6 +8,7 @@
 #include "Studio/Samples/UniversalAudioSamples.h"
 
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 
@@ -38,6 +39,18 @@ class PluginsWindowTest : public QObject {
         here.uad.emplace();
         here.uad->bundles["Pro-EQ 10.aaxplugin"] = {UADLicence::NoLicenceFound, {}};
         return {{here, there, third}, "B", {}};
+    }
+    static void select(RowList &list, const QString &name)
+    {
+        for (int row = 0; row < list.rows().rowCount(); ++row)
+            if (list.rows().index(row, 0).data().toString() == name)
+                list.setCurrentIndex(list.rows().index(row, 0));
+        turn();
+    }
+    static void chooseOn(RowList &list, const QString &name, const QString &entry)
+    {
+        select(list, name);
+        chooseAt(*list.viewport(), list.visualRect(list.currentIndex()).center(), entry);
     }
 
 private Q_SLOTS:
@@ -165,19 +178,14 @@ private Q_SLOTS:
         turn();
         RowList *list = listOf(window, "Plug-ins");
         QVERIFY(list && list->rows().rowCount() > 5);
-        const auto select = [&](const QString &name) {
-            for (int row = 0; row < list->rows().rowCount(); ++row)
-                if (list->rows().index(row, 0).data().toString() == name)
-                    list->setCurrentIndex(list->rows().index(row, 0));
-            turn();
-        };
         const auto enabled = [&](const char *title) {
             return titled<QPushButton>(&window, title)->isEnabled();
         };
         QVERIFY(!enabled("Move to Unused") && !enabled("Undo Move"));
-        select("Café");
+        select(*list, "Café");
         QVERIFY(enabled("Move to Unused"));
-        select("Northlight Peak");
+        const QString peak = "Northlight Peak";
+        select(*list, peak);
         QVERIFY(enabled("Move to Unused") && !enabled("Move Back"));
 
         desk.studio.dialogs.answers = {{0}};
@@ -189,6 +197,23 @@ private Q_SLOTS:
         QVERIFY(titled<QPushButton>(&window, "Undo Move")
                     ->accessibleDescription()
                     .contains("“Northlight Peak”"));
+        const auto isActiveAfter = [&](auto act) {
+            desk.studio.dialogs.answers = {{0}};
+            act();
+            desk.settle();
+            turn();
+            return desk.studio.files.exists(desk.active(peak + ".aaxplugin"));
+        };
+        QVERIFY(isActiveAfter([&] { click(window, "Undo Move"); }));
+        QVERIFY(!isActiveAfter([&] { chooseOn(*list, peak, "Move to Unused"); }));
+        QVERIFY(isActiveAfter([&] { click(window, "Move Back"); }));
+
+        desk.studio.put(desk.active("Just Installed.aaxplugin/x"), "");
+        click(window, "Refresh");
+        desk.settle();
+        QTest::keyClicks(window.findChild<QLineEdit *>(), "just inst");
+        turn();
+        QCOMPARE(list->rows().rowCount(), 1);
 
         // What a person clicks is stored, a redraw isn't.
         const auto settings = desk.studio.files.info(desk.package().path() + "/settings.json");
@@ -314,9 +339,13 @@ private Q_SLOTS:
             titled<QPushButton>(&window, title)->click();
         }
         turn();
-        auto *move = titled<QPushButton>(sheet(), "Move 2 Plug-ins");
-        QVERIFY(move);
-        move->click();
+        QVERIFY(titled<QPushButton>(sheet(), "Move 2 Plug-ins"));
+        QVERIFY(click(*sheet(), "Untick All") && titled<QPushButton>(sheet(), "Move"));
+        QVERIFY(click(*sheet(), "Cancel"));
+        chooseOn(*listOf(window, "Plug-ins"), "UAD Opto Leveler", "Keep - It's Licensed (UAD)");
+        desk.settle();
+        QVERIFY(click(window, "Move Unlicensed UAD…"));
+        QVERIFY(click(*sheet(), "Move 1 Plug-in"));
         desk.settle();
         QVERIFY(desk.studio.files.exists(desk.unused("UAD Tape Deck.aaxplugin")));
         QVERIFY(desk.studio.files.exists(desk.active("uaudio_velvet_strings.aaxplugin")));

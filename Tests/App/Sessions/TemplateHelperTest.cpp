@@ -143,16 +143,39 @@ private Q_SLOTS:
     void cleansUpToTheHouseFormat()
     {
         Helper helper;
-        helper.state.saveHouseFormat();
-        helper.studio.put(otherMix,
-                          session({.destination = 2, .folder = {"Users"}, .subfolder = "Stems"}));
-        helper.state.dropped({otherMix});
+        const QString folder = SessionTemplates(helper.studio.mac).folder();
+        for (const char *name : {"/One.ptxt", "/Two.ptxt"})
+            helper.studio.put(folder + name, helper.before);
+        const QByteArray untidy =
+            session({.destination = 2, .folder = {"Users"}, .subfolder = "Stems"});
+        helper.studio.put(otherMix, untidy);
+        TemplateHelperWindow window(helper.state);
+        present(window);
+        const auto use = [&](const QString &button) {
+            QVERIFY2(click(window, button), qPrintable(button));
+            helper.studio.finishWork();
+        };
+        ::choose(window, "Other Template", "Two");
+        helper.studio.finishWork();
+        QCOMPARE(helper.state.now().file, folder + "/Two.ptxt");
+        turn();
+        ::choose(window, "44.1 kHz", "96 kHz");
+        use("Use as House Format");
+        use("Save");
+
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(otherMix)});
+        QVERIFY(dropOn(window, window.rect().center(), files));
         helper.studio.runUntil([&] { return helper.state.now().file == otherMix; });
-        helper.state.cleanUp();
+        use("Clean Up");
         QCOMPARE(helper.state.pendingEdit(), (BounceEdit{.destination = Destination::SessionFolder,
                                                          .subfolder = "Bounced Files",
                                                          .clearSavedFolder = true,
-                                                         .sampleRate = 44100}));
+                                                         .sampleRate = 96000}));
+        use("Save");
+        QCOMPARE(helper.rate(), 96000u);
+        use("Revert");
+        QCOMPARE(helper.studio.get(otherMix), untidy);
     }
 
     void savesAndRevertsToTheBeginning()
