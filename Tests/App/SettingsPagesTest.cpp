@@ -235,6 +235,19 @@ private Q_SLOTS:
         QVERIFY(!lines().contains("Not connected"));
     }
 
+    void setsUpTheRoomAndTheRigsFolder()
+    {
+        Desk desk;
+        desk.studio.dialogs.answers = {{0}, {0}};
+        QVERIFY(desk.page(1).choose("Update from Pro Tools…"));
+        desk.studio.finishWork();
+        QCOMPARE(desk.app->messages.sessionStatus(), "Updated the Room Default");
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/Studio"}};
+        QVERIFY(desk.page(1).choose("Change…"));
+        desk.studio.finishWork();
+        QVERIFY(desk.app->library.storedProfile("Emil")->file.startsWith("/Users/anna/Studio/"));
+    }
+
     void findsPluginsWhenAskedTo()
     {
         Desk desk;
@@ -299,10 +312,13 @@ private Q_SLOTS:
         desk.app->library.refresh();
         desk.studio.await(desk.app->library.settled(scope));
         QVERIFY(content.stands().contains("Nothing - Pro Tools' own defaults"));
+        QVERIFY(content.choose("Open Pro Tools afterwards")); // ticked until now
         sheet().buttons.last().run();
         desk.studio.runUntil([&] { return !desk.studio.files.exists(rows[0].id); });
         QVERIFY(!desk.studio.files.exists(rows[2].id));
         QVERIFY(!desk.app->loading.waiting().load);
+        desk.studio.pass(std::chrono::seconds(20));
+        QVERIFY(!desk.studio.proTools.isRunning());
     }
 };
 

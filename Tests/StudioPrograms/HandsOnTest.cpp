@@ -192,11 +192,19 @@ private Q_SLOTS:
             QCOMPARE(ProgramDesk::asked(), "New Profile from Pro Tools");
             QVERIFY(desk.window().isVisible());
             desk.answer("Cancel");
+            desk.choose(menu(desk.model()), "Import Profile…");
+            desk.answer("Cancel");
         }
         desk.choose(programMenus(desk.model()), "Template Helper");
         QVERIFY(!desk.window().isActiveWindow());
         desk.choose(statusMenu(desk.model()), "Open Kestovan Window");
         QVERIFY(desk.window().isActiveWindow());
+        QTest::keyClick(&desk.window(), Qt::Key_Comma, Qt::ControlModifier);
+        desk.pass();
+        QWidget &settings = desk.window(Window::Settings);
+        QVERIFY(settings.isActiveWindow());
+        QTest::keyClick(&settings, Qt::Key_W, Qt::ControlModifier);
+        QVERIFY(!settings.isVisible() && desk.window().isVisible());
     }
 
     void questionsQueue()

@@ -135,6 +135,8 @@ private Q_SLOTS:
         desk.pass(10s);
         QVERIFY(desk.get(prefs) != before);
         QVERIFY(desk.hears("Alert: Loaded 3 preferences from “Anna”"));
+        QVERIFY(desk.use("Lock “Anna”"));
+        QVERIFY(!model.signedIn.now().keySession);
 
         QVERIFY(desk.comeTo(Window::Plugins));
         QVERIFY(desk.goTo("Show"));

@@ -1,4 +1,5 @@
 #include "App/DayDesk.h"
+#include "App/GroupParts.h"
 #include "KestovanApp/App/StatusMenu.h"
 #include "KestovanApp/Features/Main/NewProfileSheet.h"
 #include "Studio/Samples/EuControlSample.h"
@@ -41,7 +42,10 @@ class FollowingTest : public QObject {
         }
         void choose(const QString &title)
         {
+            QList<Action> menu = statusMenu(*model);
             for (const Action &action : statusMenu(*model))
+                if (action.menu) menu += action.menu();
+            for (const Action &action : menu)
                 if (action.title == title) action.run();
             pass(60s);
         }
@@ -910,7 +914,8 @@ private Q_SLOTS:
         for (const bool marks : {false, true}) {
             NewProfileForm form(*desk.model);
             desk.pass(1s); // the session has no marker: it offers one
-            if (!marks) form.setAddMarker(false);
+            const Sheet sheet = newProfileSheet(form, form.state());
+            if (!marks) all<Action>({sheet.content}).first().run();
             form.setName(marks ? " Zoe " : "Yves");
             form.create();
             desk.pass(30s);
@@ -1098,9 +1103,12 @@ private Q_SLOTS:
         desk.studio.await(desk.model->room.updateRoomDefault());
         // Only an open session has them.
         QVERIFY(desk.model->library.roomDefault()->profile.live->contains(desk.options[0].id));
-        desk.studio.await(desk.model->sessions.selectCurrentProfile("Anna"));
-        desk.studio.await(desk.model->signOut());
+        desk.choose("Anna");
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+        desk.choose("Sign Out / Reset Room");
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
+        desk.choose("Undo Last Load");
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
         desk.studio.files.fail(StudioFiles::Call::Create, "Room Default", FileError::Kind::NoSpace);
         desk.studio.await(desk.model->room.updateRoomDefault());
         QCOMPARE(desk.takeAsked().last(), "Couldn't save the Room Default");

@@ -34,10 +34,15 @@ private Q_SLOTS:
         MainWindow window(*desk.model);
         present(window);
 
-        desk.studio.proTools.start(desk.annasSong);
-        desk.pass(30s);
-        QVERIFY(click(window, "Switch to Anna"));
-        desk.pass(60s);
+        for (const char *choice : {"Stay as Ben", "Switch to Anna"}) {
+            desk.studio.proTools.quit();
+            desk.pass(20s);
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(30s);
+            QVERIFY(click(window, choice));
+            desk.pass(60s);
+            QVERIFY(!says(window, "This session is tagged"));
+        }
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
 
         desk.studio.proTools.quit();
@@ -62,6 +67,24 @@ private Q_SLOTS:
         QVERIFY(click(window, "Revert to “Anna”"));
         desk.pass(20s);
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+
+        desk.putPrefs({0});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        QVERIFY(click(window, "Restart Pro Tools & Load"));
+        desk.pass(60s);
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+        for (const int toggle : {2, 3}) {
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(30s);
+            desk.flip(toggle);
+            desk.studio.proTools.quit();
+            desk.pass(20s);
+            QVERIFY(click(window, toggle == 2 ? "Not Now" : "Update “Anna”"));
+            desk.pass(20s);
+            QVERIFY(!sheet() && !says(window, "match “Anna”"));
+        }
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 1, 2, 3}));
     }
 
     void warnsOfWhatOthersDidToAProfile()
@@ -81,6 +104,8 @@ private Q_SLOTS:
         desk.refresh();
         QVERIFY(says(window, "Check them before loading"));
         QVERIFY(says(window, "1 plug-in isn't on this rig"));
+        QVERIFY(click(window, "Show List…"));
+        QVERIFY(desk.asked().join(u'\n').endsWith(" vs this rig"));
         QVERIFY(click(window, "Hide this until “Anna” is saved on another rig"));
         QVERIFY(!says(window, "1 plug-in isn't on this rig"));
     }
@@ -123,6 +148,16 @@ private Q_SLOTS:
         QVERIFY(click(window, "Update Profile…"));
         desk.studio.pass(10s);
         QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.other);
+
+        desk.putPrefs({});
+        QVERIFY(click(window, "Read Settings Again"));
+        QCOMPARE(desk.model.prefs.now()->current.settings[desk.toggle.label].spans, desk.wanted);
+        QVERIFY(click(window, "Edit Profile"));
+        QVERIFY(says(window, "Editing “Anna”"));
+        QVERIFY(click(window, "Discard"));
+        QVERIFY(!says(window, "Editing “Anna”") && says(window, "Created"));
+        QVERIFY(click(window, "Profile Info"));
+        QVERIFY(!says(window, "Created"));
     }
 
     void aLoadIsTakenBackWhereItIsTold()
@@ -179,6 +214,9 @@ private Q_SLOTS:
         QCOMPARE(offered(), QStringList());
         press(Qt::Key_I, Qt::ControlModifier | Qt::AltModifier);
         QVERIFY(desk.model.settings.showsProfileInfo.value());
+        QVERIFY(click(window, "Hide Sidebar")); // which has the same button
+        QVERIFY(click(window, "New Profile from Pro Tools…"));
+        QVERIFY(sheet() && click(*sheet(), "Cancel"));
         desk.put(desk.rig, desk.named("Ben"));
         desk.refresh();
         turn();

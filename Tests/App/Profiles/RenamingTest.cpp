@@ -1,4 +1,5 @@
 #include "App/DayDesk.h"
+#include "KestovanApp/Features/Main/ProfileMenu.h"
 
 namespace {
 
@@ -25,8 +26,9 @@ struct RenamingDesk : DayDesk {
         person.replies = [name](const Question &question) {
             return question.field ? Person::Reply{"Rename", 2s, name} : Person::Reply{};
         };
-        studio.await(model->sessions.renameProfile(anna()));
-        pass(5s);
+        for (const Action &action : profileMenu(*model, anna().file))
+            if (action.title == "Rename…") action.run();
+        pass(30s);
     }
     bool isMarked(const QString &name) const
     {

@@ -113,7 +113,7 @@ private Q_SLOTS:
         QCOMPARE(model.library.selectedFile(), shared + "/Anna.kestovan");
     }
 
-    void theMenuRestoresAVersionAndSwitchesThePerson()
+    void theMenuRestoresAVersionCopiesAndSwitchesThePerson()
     {
         AppDesk desk;
         AppModel &model = desk.model;
@@ -129,6 +129,21 @@ private Q_SLOTS:
         desk.studio.dialogs.answers = {{0}};
         entry("Restore Earlier Version").submenu.first().run();
         desk.studio.runUntil([&] { return !model.library.at(anna)->profile.knobMaps; });
+        entry("Show in Finder").run();
+        QCOMPARE(desk.studio.workspace.revealed.last(), QStringList{anna});
+        const QString shared = "/Users/anna/Shared", other = "/Users/anna/Desktop";
+        desk.studio.files.makePath(shared);
+        model.library.addLocation(shared, false);
+        desk.settle();
+        desk.studio.dialogs.openAnswers = {{other}};
+        const QList<Action> places = entry("Copy to").submenu;
+        places.first().run();
+        desk.studio.finishWork();
+        places.last().run();
+        desk.studio.finishWork();
+        for (const QString &folder : {shared, other})
+            QCOMPARE(desk.studio.files.held(folder + "/Anna.kestovan"),
+                     desk.studio.files.held(anna));
         entry("Work as “Anna”").run();
         desk.studio.runUntil([&] { return model.signedIn.now().current == "Anna"; });
     }

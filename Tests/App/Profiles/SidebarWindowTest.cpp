@@ -86,8 +86,7 @@ private Q_SLOTS:
         const int scrolled = desk.list->verticalScrollBar()->value();
         QVERIFY(scrolled > 0);
         const int top = desk.rowOf("Person 50").top();
-        desk.model.showing.setSheet(NewProfileSheet{});
-        turn();
+        QVERIFY(click(*desk.window, "New Profile from Pro Tools…"));
         QVERIFY(sheet());
         QTest::keyClicks(QApplication::focusWidget(), "Zo");
         QPointer<QWidget> field = QApplication::focusWidget();
@@ -111,6 +110,15 @@ private Q_SLOTS:
         QVERIFY(!sheet());
         QCOMPARE(desk.shown(), "Person 50");
         QCOMPARE(desk.rowOf("Person 50").top(), top);
+    }
+
+    void aPersonIsChosenByTheirSymbol()
+    {
+        SidebarDesk desk(3);
+        const int top = desk.rowOf("Person 1").top();
+        QTest::mouseClick(desk.list->viewport(), Qt::LeftButton, {}, {Theme::margin + 7, top + 15});
+        desk.studio.pass(5s);
+        QCOMPARE(desk.model.signedIn.now().current, "Person 1");
     }
 
     void aMenuLeavesTheSelectionAlone()
