@@ -97,8 +97,9 @@ private Q_SLOTS:
         Loader again(studio);
         QCOMPARE(again.screen().value().banner->text,
                  "Loaded here: Ben, Chloe - Mixing. Revert puts this Mac back as it was before.");
-        again.perform(Command::Revert);
-        studio.runUntil([&] { return again.state().message.has_value(); });
+        again.screen().value().banner->actions.first().run();
+        studio.pass(std::chrono::seconds(5));
+        QVERIFY(again.state().message);
         QVERIFY(
             again.state().message->body.startsWith("Pro Tools' preferences (before “Ben”) and"));
         QCOMPARE(studio.prefs(), before);
@@ -230,13 +231,14 @@ private Q_SLOTS:
         installMainApp(studio);
         Loader model(studio);
         model.select(odd);
-        QCOMPARE(model.screen().value().buttons.first().title, "Load with Kestovan");
+        const Action hand = model.screen().value().buttons.first();
+        QCOMPARE(hand.title, "Load with Kestovan");
 
         studio.workspace.uninstall("com.kestovan.Kestovan");
-        model.perform(Command::HandOff);
+        hand.run();
         QVERIFY(!studio.application.ended && model.state().message);
         installMainApp(studio);
-        model.perform(Command::HandOff);
+        hand.run();
         QVERIFY(studio.application.ended);
         const QUrl url(studio.workspace.openedUrls.last());
         QCOMPARE(url.host(), "load");

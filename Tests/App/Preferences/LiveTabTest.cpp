@@ -50,17 +50,17 @@ private Q_SLOTS:
         QCOMPARE(all<Line>(desk.tab()).last().text, "The Mac's settings already match “Anna”.");
     }
 
-    void whatIsUntickedIsNeitherLoadedNorSaved()
+    void whatIsUntickedIsNotSaved()
     {
         Desk desk;
         desk.start();
         desk.studio.await(desk.model.proTools.whenProToolsReady(desk.scope, "a test"));
-        desk.studio.await(desk.model.live.loadTicked(desk.anna().profile, {"loopPlayback"}));
-        QCOMPARE(desk.rows(), QStringList{"mac.naturalScrolling"});
-
+        desk.studio.await(desk.model.live.refreshLive());
+        all<List>(desk.tab()).first().tick("loopPlayback", false);
         desk.model.signedIn.setKey("Anna");
         desk.answer(1);
-        desk.studio.await(desk.model.live.updateProfile(desk.anna(), {"mac.naturalScrolling"}));
+        desk.action("Update Profile…").run();
+        desk.studio.pass(5s);
         QCOMPARE(*desk.anna().profile.live,
                  (QMap<QString, QString>{{"loopPlayback", "on"}, {"mac.naturalScrolling", "on"}}));
     }

@@ -3,6 +3,7 @@
 #include "App/Loading/LoadingDesk.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
+#include "Studio/Samples/PluginSamples.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -19,6 +20,18 @@ class MainWindowTest : public QObject {
         return std::ranges::any_of(window.findChildren<QLabel *>(), [&](const QLabel *line) {
             return line->isVisible() && line->text().contains(words);
         });
+    }
+
+    // The keyboard goes to that row.
+    static RowList *goTo(QWidget &window, const QString &name, const QString &id)
+    {
+        QApplication::setActiveWindow(&window); // offscreen, nobody else does when a sheet goes
+        RowList *list = listOf(window, name);
+        for (int row = 0; row < list->rows().rowCount(); ++row)
+            if (const auto index = list->rows().index(row, 0); list->rows().row(index).id == id)
+                list->setCurrentIndex(index);
+        list->setFocus();
+        return list;
     }
 
 private Q_SLOTS:
@@ -58,7 +71,9 @@ private Q_SLOTS:
 
         desk.model->showing.change([](Page &page) { page.search = "click"; });
         QVERIFY(click(window, "View Changes…"));
-        QVERIFY(click(window, "Done (0 of 1 ticked)"));
+        goTo(*sheet(), "Changes", desk.toggles[1].label);
+        press(Qt::Key_Space);
+        QVERIFY(click(window, "Done"));
         QCOMPARE(desk.model->showing.page().search, ""); // else its results hide them
         QVERIFY(!says(window, "changed from “Anna”"));
         desk.studio.proTools.quit();
@@ -68,12 +83,17 @@ private Q_SLOTS:
         desk.pass(20s);
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
 
-        desk.putPrefs({0});
-        desk.studio.proTools.start(desk.annasSong);
-        desk.pass(30s);
-        QVERIFY(click(window, "Restart Pro Tools & Load"));
-        desk.pass(60s);
-        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+        for (const char *choice : {"Restart Pro Tools & Load", "Restart Pro Tools & Load All"}) {
+            desk.putPrefs({0});
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(30s);
+            if (QString(choice).endsWith("All")) QVERIFY(click(window, "View Changes…"));
+            QVERIFY(click(window, choice));
+            desk.pass(60s);
+            QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+            desk.studio.proTools.quit();
+            desk.pass(20s);
+        }
         for (const int toggle : {2, 3}) {
             desk.studio.proTools.start(desk.annasSong);
             desk.pass(30s);
@@ -160,6 +180,52 @@ private Q_SLOTS:
         QVERIFY(!says(window, "Created"));
     }
 
+    void onlyWhatIsTickedLoads()
+    {
+        DayDesk desk;
+        desk.putProfile("Anna", {0, 1, 2, 3}, {});
+        desk.startProgram();
+        MainWindow window(*desk.model);
+        present(window);
+        const auto tick = [&](int toggle) {
+            goTo(window, "Preferences", desk.toggles[toggle].label);
+            press(Qt::Key_Space);
+        };
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(30s);
+        QVERIFY(click(window, "Untick All"));
+        QVERIFY(!click(window, "Preview…"));
+        tick(1);
+        QVERIFY(click(window, "Preview…"));
+        QVERIFY(click(*sheet(), "Load When Pro Tools Quits"));
+        desk.pass(60s);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+        desk.studio.proTools.quit();
+        desk.pass(20s);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{1});
+
+        QVERIFY(click(window, "Untick All"));
+        QVERIFY(click(window, "Tick All"));
+        tick(0);
+        QVERIFY(click(window, "Load 2 into Pro Tools…"));
+        desk.pass(20s);
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{1, 2, 3}));
+    }
+
+    void showsAllSettingsOrWhatDiffers()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        QVERIFY(click(window, "Only differences"));
+        QVERIFY(listOf(window, "Preferences")->rows().rowCount() > 100);
+        window.findChild<QTabBar *>()->setCurrentIndex(1);
+        turn();
+        QVERIFY(listOf(window, "Live settings"));
+        QVERIFY(click(window, "Only differences"));
+        QVERIFY(says(window, "already match “Anna”"));
+    }
+
     void aLoadIsTakenBackWhereItIsTold()
     {
         LoadingDesk desk;
@@ -237,6 +303,62 @@ private Q_SLOTS:
         QCOMPARE(tabs->width(), tabs->sizeHint().width());
     }
 
+    void aProfileIsEditedInItsRowsMenus()
+    {
+        LoadingDesk desk;
+        installPlugins(desk.studio);
+        desk.studio.await(desk.model.prefs.reloadPluginCatalog());
+        desk.model.signedIn.setKey("Anna");
+        desk.model.draft.beginEditing(desk.anna());
+        MainWindow window(desk.model);
+        present(window);
+        const auto use = [&](const QString &setting, const QString &entry) {
+            goTo(window, "Preferences", setting);
+            press(Qt::Key_Return);
+            choose(window, "its menu is open", entry);
+        };
+        const auto shown = [&](const QString &setting) {
+            const RowList *list = goTo(window, "Preferences", setting);
+            for (const Trailing &part : list->rows().cell(list->currentIndex()).trailing)
+                if (part.menu || part.edit) return part.text;
+            return QString();
+        };
+        const QString fade = "Editing / Fades / Fade In", equalizer = "Mixing / Setup / Default EQ",
+                      favorites = "Plug-in Favorites / Insert Favorites";
+        use(fade, "Preset Curve 2");
+        QCOMPARE(shown(fade), "Preset Curve 2");
+        const auto pick = [&](const QString &name) {
+            QVERIFY(sheet());
+            QTest::keyClicks(QApplication::focusWidget(), name);
+            turn();
+            RowList *found = listOf(*sheet(), "Plug-ins");
+            const QPoint at = found->visualRect(found->rows().index(1, 0)).center();
+            QTest::mouseClick(sheet()->windowHandle(), Qt::LeftButton, {},
+                              found->viewport()->mapTo(sheet(), at));
+            turn();
+            QVERIFY(!sheet());
+        };
+        use(equalizer, "Other…");
+        pick("Amber");
+        QCOMPARE(shown(equalizer), "Amber EQ Mono");
+        use(equalizer, "None");
+        QCOMPARE(shown(equalizer), "None");
+        use(favorites, "Add Favorite…");
+        pick("Amber");
+        use(favorites, "Add Favorite…");
+        pick("Channel");
+        use(favorites, "Channel Strip (mono)"); // out again
+        QCOMPARE(shown(favorites), "Amber EQ Mono (mono)");
+        const QString undo = "Editing / Levels of Undo / Levels of Undo";
+        goTo(window, "Preferences", undo);
+        press(Qt::Key_Return);
+        QTest::keyClicks(QApplication::focusWidget(), "12");
+        press(Qt::Key_Return);
+        press(Qt::Key_Down, Qt::AltModifier);
+        choose(window, "its menu is open", "Less");
+        QCOMPARE(shown(undo), "11");
+    }
+
     // The number is all that was changed; Escape gives it up.
     void oneClickSavesWhatIsStillBeingTyped()
     {
@@ -246,11 +368,7 @@ private Q_SLOTS:
         MainWindow window(desk.model);
         present(window);
         const QString length = "Display / Basics / Edit Window Default Length";
-        RowList *list = listOf(window, "Preferences");
-        for (int row = 0; row < list->rows().rowCount(); ++row)
-            if (const auto index = list->rows().index(row, 0); list->rows().row(index).id == length)
-                list->setCurrentIndex(index);
-        list->setFocus();
+        goTo(window, "Preferences", length);
         press(Qt::Key_Return);
         QTest::keyClicks(QApplication::focusWidget(), "8");
         press(Qt::Key_Escape);
@@ -366,6 +484,22 @@ private Q_SLOTS:
         QVERIFY(!listOf(window, "Results"));
         const QWidget *focused = QApplication::focusWidget();
         QVERIFY(focused && focused->isVisible());
+    }
+
+    void whatIsFoundIsTickedThere()
+    {
+        LoadingDesk desk;
+        MainWindow window(desk.model);
+        present(window);
+        QVERIFY(titled<QPushButton>(&window, "Load 1 into Pro Tools…"));
+        press(Qt::Key_F, Qt::ControlModifier);
+        QTest::keyClicks(QApplication::focusWidget(), desk.toggle.title);
+        turn();
+        goTo(window, "Results", desk.toggle.label);
+        press(Qt::Key_Space);
+        titled<QPushButton>(&window, "Clear")->click(); // not the field's own
+        turn();
+        QVERIFY(titled<QPushButton>(&window, "Load 0 into Pro Tools…"));
     }
 };
 

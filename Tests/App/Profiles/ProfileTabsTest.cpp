@@ -113,8 +113,13 @@ private Q_SLOTS:
         QVERIFY(!menu(before, 0, "Move Up").enabled && !menu(before, 2, "Move Down").enabled);
         menu(before, 2, "Move Up").run();
         QCOMPARE(desk.folders(), (QStringList{"Takes", "Mixes", "Drums"}));
-        menu(before, 0, "Remove").run();
-        menu(before, 0, "Remove").run(); // it has gone
+        menu(before, 0, "Move Down").run();
+        QCOMPARE(desk.folders(), (QStringList{"Mixes", "Takes", "Drums"}));
+        menu(before, 0, "Show in Finder").run();
+        QCOMPARE(desk.studio.workspace.openedFolders, QStringList{"/Users/anna/Takes"});
+        const auto remove = row(before, 0).cells[0].trailing.last().run;
+        remove();
+        remove(); // it has gone
         choose(row(before, 0), "Place", "Center");
         QCOMPARE(desk.folders(), (QStringList{"Mixes", "Drums"}));
         action(desk.finder(), "Open these windows when the profile loads").run();
@@ -242,7 +247,7 @@ private Q_SLOTS:
         QCOMPARE(told(), "EuControl matches this profile");
     }
 
-    void theRoomDefaultHasNoMarkerHoweverItIsWritten()
+    void theInfoShowsTheFileAndKnowsTheRoomDefaultHoweverItIsWritten()
     {
         Desk desk;
         const auto says = [&](const QString &text) {
@@ -253,6 +258,8 @@ private Q_SLOTS:
             desk.file, encode(Profile{.name = "room default", .created = desk.studio.clock.now()}));
         readAnew(desk.studio, desk.app.library);
         QVERIFY(says("None - the Room Default loads without a marker"));
+        action(profileInfo(desk.app), "Show in Finder").run();
+        QCOMPARE(desk.studio.workspace.revealed, QList<QStringList>{{desk.file}});
     }
 };
 
