@@ -1,5 +1,6 @@
 #include "KestovanApp/Features/Console/ConsoleWindow.h"
 #include "App/Console/ConsoleDesk.h"
+#include "Fixtures/ProToolsStudio.h"
 #include "KestovanKit/Surfaces/S6Blank.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
@@ -122,6 +123,13 @@ private Q_SLOTS:
         drag(room.rowsOf("Tracks"), room.rowOf("Tracks", 1), room.view,
              room.view.placeOf(12).center());
         QCOMPARE(room.label(13), "Fader 13: Kick In");
+
+        const auto picked = [&] { return room.document.trackList().picked.size(); };
+        room.clickTrack("Hat");
+        room.clickTrack("Tom Lo", Qt::ControlModifier);
+        QCOMPARE(picked(), 2);
+        room.use("Cancel");
+        QCOMPARE(picked(), 0);
     }
 
     void everythingWithoutAMouse()
@@ -451,6 +459,8 @@ private Q_SLOTS:
         room.chooseOn("Layouts", 3, "Move Up");
         room.chooseOn("Layouts", 1, "Delete Layout");
         QCOMPARE(room.layouts(), "0 Title Layout, 2 Vocals, 5 Mix <A>, 6 Layout 6");
+        room.chooseOn("Layouts", 1, "Move Down");
+        QCOMPARE(room.layouts(), "0 Title Layout, 2 Mix <A>, 5 Vocals, 6 Layout 6");
         room.use("Revert");
         QCOMPARE(room.layouts(), before);
 
@@ -485,6 +495,9 @@ private Q_SLOTS:
         QApplication::activePopupWidget()->close();
         QCOMPARE(tracks(), 2);
         QVERIFY(!room.view.fader(0).strip.kind.isEmpty());
+        room.use("Types");
+        room.use("Show All Types");
+        QCOMPARE(tracks(), 3);
 
         choose(room.window, "Console 48 faders (S6)", "24 faders (S4 / S6)");
         QCOMPARE(room.view.count(), 24);
@@ -572,6 +585,73 @@ private Q_SLOTS:
         room.finishWork();
         QCOMPARE(room.editor.import.source()->name, "Other");
         QCOMPARE(room.window.windowTitle(), "Night Train");
+
+        room.dialogs.openAnswers = {{file}, {ConsoleDesk::song}};
+        for (const auto &[from, entry, kind] : {std::tuple{"Other", "Layouts File…", "json"},
+                                                {"Mine", "Choose a Session or Template…", "ptx"}}) {
+            turn();
+            choose(room.window, from, entry);
+            room.finishWork();
+            QCOMPARE(room.dialogs.opened.last().extensions.first(), kind);
+        }
+        QCOMPARE(room.editor.import.source()->name, "Night Train");
+        turn();
+        room.clickRow("Layouts to import", 1);
+        room.dialogs.answers = {{0}, {0, {}, "Guest"}}; // its name is taken
+        QVERIFY(::click(*listOf(room.window, "Layouts to import")->parentWidget(), "Import"));
+        QVERIFY(room.layouts().endsWith(" Guest"));
+        room.clickRow("Layouts to import", 0);
+        room.use("Close");
+        room.use("Close");
+        QVERIFY(!room.document.console().preview && !room.editor.panels().import);
+    }
+
+    void besideProTools()
+    {
+        Room room;
+        const QString playing = "/Users/anna/Music/Other.ptx";
+        room.put(playing, ConsoleDesk::session(S6Sample::otherSong()));
+        room.put(ProToolsStudio::prefs, PrefsSample().bytes(room.mac));
+        room.proTools.install("2024.10.2");
+        room.proTools.start(playing);
+        room.run.startWatching();
+        room.runUntil([&] { return room.run.now().session.has_value(); });
+
+        room.proTools.play();
+        room.document.rename(1, "One");
+        const SessionSaving &files = room.editor.saving.files;
+        room.use("Save to Session");
+        room.runUntil([&] { return files.isWaiting(); });
+        room.use("Cancel");
+        QVERIFY(!files.isWaiting() && room.document.changed());
+        room.document.undo();
+        room.proTools.stop();
+
+        choose(room.window, "Other Session", "Session Open in Pro Tools (view only)");
+        room.finishWork();
+        QCOMPARE(room.document.sessionName(), "Other");
+        room.document.rename(1, "One");
+        room.use("Save to Session");
+        room.finishWork();
+        QVERIFY(room.document.notes().problem);
+        room.use("OK");
+        QVERIFY(!room.document.notes().problem);
+
+        ConsoleEditor empty(room.common, room.library, room.surfaces);
+        ConsoleWindow window(empty);
+        present(window);
+        const QString open = "Open “Other” (open in Pro Tools - view only)";
+        Subscription hangs = room.files.stall(playing);
+        QVERIFY(::click(window, open));
+        room.pass(std::chrono::seconds(5));
+        QVERIFY(empty.underway.now());
+        QVERIFY(::click(window, "Cancel"));
+        hangs.reset();
+        room.finishWork();
+        QVERIFY(!empty.document.session());
+        QVERIFY(::click(window, open));
+        room.finishWork();
+        QCOMPARE(empty.document.sessionName(), "Other");
     }
 
     void repairsFromAChosenSession()

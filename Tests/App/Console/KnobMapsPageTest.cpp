@@ -119,6 +119,7 @@ private Q_SLOTS:
         turn();
         room.drag(first, second);
         QVERIFY(!room.editor.document.changed());
+        QVERIFY(click(room.window, "Close") && !room.editor.knobMaps.preview());
     }
 
     void bringsMapsIn()
@@ -160,6 +161,15 @@ private Q_SLOTS:
         QCOMPARE(Surfaces::knobMaps(room.profile("Anna")), QList{map});
         choose(room.window, "EuControl on This Mac", "Anna");
         QCOMPARE(room.editor.knobMaps.sourceMaps(), QList{map});
+        for (const auto &[list, entry] : {std::pair{"Knob maps to bring in", "Remove from “Anna”"},
+                                          {"Knob maps in this session", "Add to “Anna”"}}) {
+            RowList &maps = *listOf(room.window, list);
+            chooseAt(*maps.viewport(), maps.visualRect(maps.model()->index(0, 0)).center(), entry);
+            room.finishWork();
+            turn();
+            QCOMPARE(Surfaces::knobMaps(room.profile("Anna")),
+                     list == QString("Knob maps in this session") ? QList{map} : QList<KnobMap>());
+        }
 
         choose(room.window, "Copy Out", "Send to EuControl");
         room.runUntil([&] { return message().startsWith("Sent "); });

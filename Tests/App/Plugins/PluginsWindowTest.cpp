@@ -158,6 +158,21 @@ private Q_SLOTS:
         }
     }
 
+    void copiesTheReportAndMovesTheFolder()
+    {
+        RigsDesk desk;
+        PluginsWindow window(desk.common, *desk.rigs);
+        present(window);
+        desk.settle();
+        QVERIFY(click(window, "Copy Report"));
+        QVERIFY(desk.studio.application.pasteboard.contains("Mix Stage"));
+        const QString folder = "/Users/anna/Studio";
+        desk.studio.dialogs.openAnswers = {{folder}};
+        desk.studio.dialogs.answers = {{0}};
+        QVERIFY(click(window, "Rig Folder…"));
+        desk.studio.runUntil([&] { return desk.rigs->now().folder == folder; });
+    }
+
     void movesByHand()
     {
         RigsDesk desk;
@@ -208,6 +223,22 @@ private Q_SLOTS:
         QVERIFY(!isActiveAfter([&] { chooseOn(*list, peak, "Move to Unused"); }));
         QVERIFY(isActiveAfter([&] { click(window, "Move Back"); }));
 
+        const QString cafeThere = desk.unused(cafe.normalized(QString::NormalizationForm_D));
+        select(*list, "Café");
+        for (int row = 0; row < list->rows().rowCount(); ++row)
+            if (const QModelIndex index = list->rows().index(row, 0); index.data() == peak) {
+                list->scrollTo(index);
+                QTest::mouseClick(list->viewport(), Qt::LeftButton, Qt::ControlModifier,
+                                  list->visualRect(index).center());
+            }
+        QVERIFY(!isActiveAfter([&] { click(window, "Move to Unused"); }));
+        QVERIFY(desk.studio.files.exists(cafeThere));
+        QVERIFY(isActiveAfter([&] { chooseOn(*list, peak, "Move Back to Plug-Ins"); }));
+        QVERIFY(desk.studio.files.exists(cafeThere));
+        chooseOn(*list, peak, "Show in Finder");
+        QCOMPARE(desk.studio.workspace.revealed.value(0),
+                 QStringList{desk.active(peak + ".aaxplugin")});
+
         desk.studio.put(desk.active("Just Installed.aaxplugin/x"), "");
         click(window, "Refresh");
         desk.settle();
@@ -233,6 +264,7 @@ private Q_SLOTS:
         desk.settle();
         RowList *list = listOf(window, "Plug-ins");
         QVERIFY(list);
+        desk.studio.dialogs.answers = {{0}};
         list->setFocus();
         press(Qt::Key_Down, Qt::AltModifier);
         const QWidget *menu = QApplication::activePopupWidget();
@@ -244,7 +276,9 @@ private Q_SLOTS:
             for (QAction *command : column->menu()->actions()) {
                 if (command->text() == "Sort by This Column" && ++sortable) continue;
                 commands << column->text() + ": " + command->text();
-                if (commands.last() == "Studio B: Use as Reference") command->trigger();
+                if (commands.last() == "Studio B: Use as Reference" ||
+                    commands.last() == "Mix Stage: Remove Rig…")
+                    command->trigger();
             }
         }
         QCOMPARE(commands, QStringList({"Edit Room: Use as Reference", "Edit Room: Remove Rig…",
@@ -254,6 +288,7 @@ private Q_SLOTS:
         QCOMPARE(sortable, list->rows().columnCount());
         desk.settle();
         QCOMPARE(desk.rigs->nameOf(*desk.rigs->now().reference), "Studio B");
+        QCOMPARE(desk.rigs->now().table->rigs().size(), 3);
         QApplication::activePopupWidget()->close();
 
         // The state sorts: the second click turns the order round.
@@ -341,6 +376,7 @@ private Q_SLOTS:
         turn();
         QVERIFY(titled<QPushButton>(sheet(), "Move 2 Plug-ins"));
         QVERIFY(click(*sheet(), "Untick All") && titled<QPushButton>(sheet(), "Move"));
+        QVERIFY(click(*sheet(), "Tick All") && titled<QPushButton>(sheet(), "Move 3 Plug-ins"));
         QVERIFY(click(*sheet(), "Cancel"));
         chooseOn(*listOf(window, "Plug-ins"), "UAD Opto Leveler", "Keep - It's Licensed (UAD)");
         desk.settle();

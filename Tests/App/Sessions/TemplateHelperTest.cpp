@@ -397,6 +397,23 @@ private Q_SLOTS:
         QVERIFY(helper.state.now().bounce->hasSavedFolder()); // as it was at first
         window.close();
         QCOMPARE(helper.report(), QString());
+
+        window.show();
+        ::choose(window, "Backups", "Show Backups in Finder");
+        QCOMPARE(helper.studio.workspace.revealed.value(0),
+                 QStringList{helper.state.backups().first().path});
+        ::choose(window, "Session Folder", "Prompt For Location");
+        ::choose(window, "WAV", "AIFF");
+        QVERIFY(click(window, "Pad To Frame Boundary"));
+        QCOMPARE(helper.state.pendingEdit(), (BounceEdit{.destination = Destination::Prompt,
+                                                         .fileType = FileType::Aiff,
+                                                         .padToFrame = true}));
+        helper.studio.put(otherMix, helper.before);
+        helper.studio.dialogs.openAnswers = {{otherMix}};
+        helper.studio.dialogs.answers = {{1}};
+        ::choose(window, "Other Template", "Other Template or Session…");
+        helper.studio.finishWork();
+        QCOMPARE(helper.state.now().file, otherMix);
     }
 };
 
