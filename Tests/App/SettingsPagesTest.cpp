@@ -198,6 +198,10 @@ private Q_SLOTS:
         for (const int tab : {1, 0})
             window.findChild<QTabBar *>()->setCurrentIndex(tab);
         QTRY_VERIFY(titled<QLabel>(&window, "Notifications"));
+        QVERIFY(click(window, "Which settings?"));
+        QVERIFY(sheet() && listOf(*sheet(), "Settings")->rows().rowCount() > 2);
+        QVERIFY(click(*sheet(), "Done"));
+        QVERIFY(!sheet());
     }
 
     void listsFoldersAsDrivesComeAndGo()
@@ -246,6 +250,17 @@ private Q_SLOTS:
         QVERIFY(desk.page(1).choose("Change…"));
         desk.studio.finishWork();
         QVERIFY(desk.app->library.storedProfile("Emil")->file.startsWith("/Users/anna/Studio/"));
+        QVERIFY(desk.page(1).choose("Show in Finder"));
+        QCOMPARE(desk.studio.workspace.revealed.value(0), QStringList{"/Users/anna/Studio"});
+        QVERIFY(desk.page(1).choose("Show"));
+        QCOMPARE(desk.app->library.selectedFile(), desk.app->library.roomDefault()->file);
+        const Profile zoe{.name = "Zoe", .created = desk.studio.clock.now()};
+        desk.studio.put("/Users/anna/Downloads/Zoe.kestovan", encode(zoe));
+        desk.studio.dialogs.openAnswers = {{"/Users/anna/Downloads/Zoe.kestovan"}};
+        QVERIFY(desk.page(1).choose("Import Profile…"));
+        desk.studio.pass(std::chrono::seconds(5));
+        const auto imported = desk.app->library.storedProfile("Zoe");
+        QVERIFY(imported && imported->file.startsWith("/Users/anna/Studio/"));
     }
 
     void findsPluginsWhenAskedTo()
@@ -254,6 +269,26 @@ private Q_SLOTS:
         QVERIFY(desk.page(3).choose("Rescan"));
         desk.studio.runUntil([&] { return !desk.studio.notifications.posted.isEmpty(); });
         QVERIFY(!desk.app->prefs.pluginCatalog()->variants.isEmpty());
+    }
+
+    void readsAnotherPrefsFileAndPacksTheLogs()
+    {
+        Desk desk;
+        const SettingsPage page = desk.page(4);
+        const QString own = desk.app->prefs.path(), other = "/Users/anna/Desktop/Old Prefs",
+                      logs = "/Users/anna/Desktop/Logs.zip";
+        desk.studio.files.copy(own, other);
+        desk.studio.dialogs.openAnswers = {{other}};
+        QVERIFY(!page.choose("Use Default"));
+        QVERIFY(page.choose("Choose…"));
+        desk.studio.finishWork();
+        QCOMPARE(desk.app->prefs.path(), other);
+        QVERIFY(page.choose("Use Default"));
+        QCOMPARE(desk.app->prefs.path(), own);
+        desk.studio.dialogs.saveAnswers = {logs};
+        QVERIFY(page.choose("Export Logs…"));
+        desk.studio.finishWork();
+        QVERIFY(desk.studio.files.exists(logs));
     }
 
     void revertsToABackup()
@@ -268,6 +303,9 @@ private Q_SLOTS:
         QVERIFY(desk.page(4).choose(
             backupLabel(desk.studio.mac, desk.app->writer.backups(prefs).first().path)));
         desk.studio.runUntil([&] { return desk.studio.get(prefs) == before; });
+        QVERIFY(desk.page(4).choose("Show Backups in Finder"));
+        QCOMPARE(desk.studio.workspace.revealed.value(0),
+                 QStringList{desk.app->writer.backupFolder()});
     }
 
     void loadsTheChosenProfileAfterTrashing()

@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/Updates.h"
 #include "App/Automation/AutomationDesk.h"
+#include "App/GroupParts.h"
 #include "KestovanApp/App/StatusMenu.h"
 #include "KestovanApp/Features/Main/Banners.h"
 #include "KestovanApp/Features/Updates/UpdateBanner.h"
@@ -84,8 +85,17 @@ private Q_SLOTS:
         desk.studio.web.pages[UpdateCheck::url] = {200, feed(1'000'001)};
         desk.pass(15s);
         QCOMPARE(std::ranges::count(mainBanners(*desk.app), QString("update"), &Part::key), 1);
+        const auto choose = [](const QList<Action> &from, const QString &title) {
+            const auto found = std::ranges::find(from, title, &Action::title);
+            if (found != from.end()) found->run();
+            return found != from.end();
+        };
         const QString title = "Kestovan 1.4 is available…";
-        QCOMPARE(std::ranges::count(statusMenu(*desk.app), title, &Action::title), 1);
+        QVERIFY(choose(statusMenu(*desk.app), title));
+        QVERIFY(choose(all<Action>({mainBanners(*desk.app)}), "Download…"));
+        QCOMPARE(desk.studio.workspace.openedUrls.size(), 2);
+        QVERIFY(choose(all<Action>({mainBanners(*desk.app)}), "Not Now"));
+        QVERIFY(mainBanners(*desk.app).isEmpty() && !choose(statusMenu(*desk.app), title));
     }
 
     void opensPages()

@@ -105,6 +105,9 @@ private Q_SLOTS:
         desk.ProgramDesk::press(desk.panel, "Accessibility");
         desk.pass(35s);
         QVERIFY(needs());
+        desk.choose(statusMenu(desk.model()), "Settings…");
+        desk.ProgramDesk::press(desk.window(Window::Settings), "Open Settings…");
+        QVERIFY(desk.workspace.openedUrls.join(u' ').endsWith("Privacy_Accessibility"));
 
         desk.model().messages.notify("Loaded “Anna”", "14 preferences");
         desk.proTools.start();

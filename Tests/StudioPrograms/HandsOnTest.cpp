@@ -180,6 +180,10 @@ private Q_SLOTS:
         QVERIFY(shows("SoundFlow and other automation"));
         desk.choose(helpMenu(desk.model()), "Quick Start");
         QVERIFY(shows("Make your profile"));
+        desk.choose(helpMenu(desk.model()), "Kestovan User Guide");
+        QVERIFY(shows("Profiles and where they lie"));
+        desk.choose(helpMenu(desk.model()), "Contact Support");
+        QCOMPARE(desk.workspace.openedUrls, QStringList{"https://kestovan.example/support"});
     }
 
     void whatAMenuOpensComesForward()
@@ -194,7 +198,11 @@ private Q_SLOTS:
             desk.answer("Cancel");
             desk.choose(menu(desk.model()), "Import Profile…");
             desk.answer("Cancel");
+            desk.choose(menu(desk.model()), "Plug-ins & Rigs");
+            QVERIFY(desk.window(Window::Plugins).isActiveWindow());
         }
+        desk.choose(statusMenu(desk.model()), "Load Key Session…");
+        desk.answer("Cancel");
         desk.choose(programMenus(desk.model()), "Template Helper");
         QVERIFY(!desk.window().isActiveWindow());
         desk.choose(statusMenu(desk.model()), "Open Kestovan Window");
@@ -205,6 +213,12 @@ private Q_SLOTS:
         QVERIFY(settings.isActiveWindow());
         QTest::keyClick(&settings, Qt::Key_W, Qt::ControlModifier);
         QVERIFY(!settings.isVisible() && desk.window().isVisible());
+        desk.choose(statusMenu(desk.model()), "Open Pro Tools");
+        desk.pass(10s);
+        QVERIFY(desk.proTools.isRunning());
+        desk.choose(statusMenu(desk.model()), "Quit Kestovan");
+        desk.pass(5s);
+        QVERIFY(!desk.programs->kestovan);
     }
 
     void questionsQueue()

@@ -535,6 +535,18 @@ private Q_SLOTS:
                  (QStringList{"🔑 “Ben's Song” - marker “Ben”", "Profile: Ben"}));
         desk.quit();
         QCOMPARE(desk.flippedInPrefs(), QSet<int>{4});
+
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        desk.choose("Stay as Ben");
+        QCOMPARE(desk.menu().mid(0, 2),
+                 (QStringList{"Guest in “Anna's Song” (marker “Anna”) - nothing loaded",
+                              "Profile: Ben"}));
+        desk.model->signedIn.setKeySession("Ben");
+        desk.choose("Lock “Ben”");
+        QVERIFY(!desk.model->signedIn.now().keySession);
+        desk.choose("No Profile");
+        QCOMPARE(desk.current(), "");
     }
 
     void theMenuTellsOnceThatTheFinderRefused()
@@ -572,6 +584,12 @@ private Q_SLOTS:
         desk.quit();
         desk.choose("Revert to “Anna”");
         QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1, 2}));
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.flip(3);
+        desk.quit();
+        desk.choose("Not Now");
+        QVERIFY(!desk.menu().contains("Not Now"));
     }
 
     void aTrashedProfileIsAskedAboutOnlyOnceItIsBack_data()
@@ -841,6 +859,9 @@ private Q_SLOTS:
         desk.studio.proTools.start(desk.annasSong);
         desk.pass(30s);
         desk.choose("Load “Anna” into Pro Tools…");
+        desk.choose("Update “Anna” from Pro Tools…");
+        desk.choose("Don't Add Them");
+        QVERIFY(!desk.model->capture.atQuit());
         desk.choose("Update “Anna” from Pro Tools…");
         QVERIFY(desk.model->loading.waiting().load && desk.model->capture.atQuit());
         desk.takeAsked();

@@ -1,5 +1,6 @@
+#include "App/GroupParts.h"
 #include "Fixtures/ProToolsStudio.h"
-#include "KestovanApp/Model/AppModel.h"
+#include "KestovanApp/Settings/SettingsWindow.h"
 #include "Studio/Samples/SessionSample.h"
 
 // What is done through Pro Tools' Preferences window.
@@ -20,6 +21,14 @@ class PrefsWindowTest : public QObject {
             studio.runUntil([&] { return app.proTools.now().running; });
         }
         Setting shipped(const QString &label) const { return *app.maps.settings.setting(label); }
+        // On the settings' last page.
+        void press(const QString &title)
+        {
+            SettingsState state;
+            for (const Action &action : all<Action>(advancedSettings(app, state)))
+                if (action.title == title && action.enabled) action.run();
+            studio.pass(std::chrono::minutes(1));
+        }
         // This Pro Tools keeps each of them where the other one was.
         void swapPlaces()
         {
@@ -44,7 +53,7 @@ private Q_SLOTS:
         desk.hold(grids, "on");
         desk.hold(overviews, "off");
         desk.swapPlaces();
-        desk.studio.await(desk.app.window.checkAgainstProTools());
+        desk.press("Check");
         QCOMPARE(desk.app.window.checkNote().value_or(""), "");
         QStringList wrong;
         for (const auto &item : desk.app.prefs.prefsCheck()->differing())
@@ -56,8 +65,8 @@ private Q_SLOTS:
         const QStringList on = desk.shipped(grids).values["on"];
         desk.app.prefs.setWindowQueue(WindowQueue{"Anna", {{grids, on}}});
         desk.studio.dialogs.answers = {{.button = 0}};
-        desk.studio.await(desk.app.window.runWindowQueue());
-        QCOMPARE(desk.studio.dialogs.asked.last().title, "Finish loading “Anna”?");
+        desk.press("Set Now…");
+        QCOMPARE(desk.studio.dialogs.asked.value(0).title, "Finish loading “Anna”?");
         QVERIFY(!desk.app.prefs.windowQueue());
         QCOMPARE(desk.app.messages.sessionStatus(),
                  "Set 1 preference from “Anna” in Pro Tools' Preferences window");

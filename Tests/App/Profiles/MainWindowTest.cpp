@@ -1,6 +1,7 @@
 #include "KestovanApp/Features/Main/MainWindow.h"
 #include "App/DayDesk.h"
 #include "App/Loading/LoadingDesk.h"
+#include "KestovanApp/App/MenuBar.h"
 #include "Layout/Hands.h"
 #include "Layout/InStyle.h"
 #include "Studio/Samples/PluginSamples.h"
@@ -126,6 +127,11 @@ private Q_SLOTS:
         QVERIFY(says(window, "1 plug-in isn't on this rig"));
         QVERIFY(click(window, "Show List…"));
         QVERIFY(desk.asked().join(u'\n').endsWith(" vs this rig"));
+        std::optional<Window> opened;
+        const Subscription opens =
+            desk.model.showing.opened.subscribe([&](Window window, auto) { opened = window; });
+        QVERIFY(click(window, "Plug-ins & Rigs…"));
+        QCOMPARE(opened, Window::Plugins);
         QVERIFY(click(window, "Hide this until “Anna” is saved on another rig"));
         QVERIFY(!says(window, "1 plug-in isn't on this rig"));
     }
@@ -140,9 +146,21 @@ private Q_SLOTS:
         desk.studio.put(file, "{");
         desk.refresh();
         QVERIFY(says(window, "“Anna” can't be used"));
+        QVERIFY(click(window, "Show in Finder"));
+        QCOMPARE(desk.studio.workspace.revealed.value(0), QStringList{file});
+        QVERIFY(click(window, "Show Backups in Finder"));
+        QCOMPARE(desk.studio.workspace.openedFolders,
+                 QStringList{desk.model.writer.backupFolder()});
+        const QString other = "/Users/anna/Desktop/Prefs";
+        desk.studio.files.copy(desk.prefs, other);
         desk.studio.put(desk.prefs, "no preferences");
         desk.model.prefs.reload();
         QVERIFY(says(window, "Can't read Pro Tools' preferences"));
+        desk.studio.dialogs.openAnswers = {{other}};
+        QVERIFY(click(window, "Choose Prefs File…"));
+        desk.studio.finishWork();
+        QVERIFY(!says(window, "Can't read Pro Tools' preferences"));
+        desk.model.prefs.useDefaultFile();
         desk.studio.files.remove(desk.prefs);
         desk.model.prefs.reload();
         QVERIFY(click(window, "Open Pro Tools"));
@@ -462,7 +480,10 @@ private Q_SLOTS:
         const QString rig = "/Users/anna/Documents/Kestovan/Rigs.kestovan-rigs/rigs/B.json";
         desk.studio.put(
             rig, encode(RigInventory{.id = "B", .name = "Studio B", .updated = anna.created}));
-        desk.model.refreshFromDisk();
+        MenuBar menuBar(desk.model);
+        menuBar.show();
+        QVERIFY(click(menuBar, "No Profile")); // opens the menu
+        QApplication::activePopupWidget()->close();
         desk.studio.finishWork();
         QCOMPARE(desk.model.rigs.nameOf("B"), "Studio B");
     }
