@@ -12,11 +12,21 @@ namespace {
 using Node = std::unique_ptr<void, decltype(&plist_free)>;
 constexpr qint64 appleEpoch = 978307200; // 2001-01-01
 
+// libplist has the signed call since 2.3, and from then on writes what the other takes as unsigned.
+template <class Number>
+plist_t wholeNode(Number number)
+{
+    if constexpr (requires { plist_new_int(number); })
+        return plist_new_int(number);
+    else
+        return plist_new_uint(uint64_t(number));
+}
+
 plist_t nodeOf(const Value &value)
 {
     struct Make {
         plist_t operator()(bool flag) const { return plist_new_bool(flag); }
-        plist_t operator()(qint64 number) const { return plist_new_uint(uint64_t(number)); }
+        plist_t operator()(qint64 number) const { return wholeNode(number); }
         plist_t operator()(double number) const { return plist_new_real(number); }
         plist_t operator()(const QString &text) const
         {
