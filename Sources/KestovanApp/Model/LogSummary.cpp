@@ -60,12 +60,9 @@ QStringList check(const LogFacts &facts)
         return prefsCheckLine(item, facts.titles.value(item.label, item.label));
     };
     const QDateTime date = report.date.toTimeZone(facts.zone);
-    const auto shortly = [&](const auto &part) {
-        return facts.locale.toString(part, QLocale::ShortFormat);
-    };
-    QStringList lines{"Last Check: " + shortly(date.date()) + ", " + shortly(date.time()) +
-                      " on Pro Tools " + report.proToolsVersion.value_or("?") + " - " +
-                      prefsCheckSummary(report)};
+    QStringList lines{"Last Check: " + facts.locale.toString(date.date(), QLocale::ShortFormat) +
+                      ", " + timeText(date, facts.locale) + " on Pro Tools " +
+                      report.proToolsVersion.value_or("?") + " - " + prefsCheckSummary(report)};
     for (const PrefsCheck::Item &item : report.differing())
         lines << "  differs: " + line(item);
     for (const PrefsCheck::Item &item : report.unreadable())

@@ -6,6 +6,12 @@
 
 namespace {
 
+// Newer versions of Qt write narrow spaces, as before "PM": a search would miss them.
+QString plain(QString text)
+{
+    return text.replace(QChar(0x202f), u' ');
+}
+
 // Qt has no form of this length; the long one, less its weekday and with a short month, is it.
 QString shortFormat(const QLocale &locale)
 {
@@ -16,7 +22,7 @@ QString shortFormat(const QLocale &locale)
 QString secondsText(const QDateTime &date, const QLocale &locale)
 {
     static const QRegularExpression zone("\\s*\\(?t+\\)?");
-    return locale.toString(date.time(), locale.timeFormat(QLocale::LongFormat).remove(zone));
+    return plain(locale.toString(date.time(), locale.timeFormat(QLocale::LongFormat).remove(zone)));
 }
 
 QString joined(const QString &date, const QString &time, const QLocale &locale)
@@ -29,7 +35,7 @@ QString joined(const QString &date, const QString &time, const QLocale &locale)
 
 QString dateText(const QDateTime &date, const QLocale &locale)
 {
-    return locale.toString(date.date(), shortFormat(locale));
+    return plain(locale.toString(date.date(), shortFormat(locale)));
 }
 
 QString dayText(const QDateTime &date, const QLocale &locale)
@@ -37,12 +43,12 @@ QString dayText(const QDateTime &date, const QLocale &locale)
     // With the comma or the word before it, or the words and signs after it.
     static const QRegularExpression year(
         "(\\s*'[^']*')?[\\s,،]*y+(\\s*'[^']*'|[^\\sdM'])*[\\s,،]*");
-    return locale.toString(date.date(), shortFormat(locale).remove(year));
+    return plain(locale.toString(date.date(), shortFormat(locale).remove(year)));
 }
 
 QString timeText(const QDateTime &date, const QLocale &locale)
 {
-    return locale.toString(date.time(), QLocale::ShortFormat);
+    return plain(locale.toString(date.time(), QLocale::ShortFormat));
 }
 
 QString dateAndTimeText(const QDateTime &date, const QLocale &locale)
@@ -57,8 +63,8 @@ QString dateAndSecondsText(const QDateTime &date, const QLocale &locale)
 
 QString completeDateText(const QDateTime &date, const QLocale &locale)
 {
-    return joined(locale.toString(date.date(), QLocale::LongFormat), secondsText(date, locale),
-                  locale);
+    return joined(plain(locale.toString(date.date(), QLocale::LongFormat)),
+                  secondsText(date, locale), locale);
 }
 
 QString dateText(const QDateTime &date, const Mac &mac)
