@@ -117,13 +117,9 @@ std::optional<qint64> parseInt64(QStringView text)
 
 std::optional<double> parseNumber(QStringView text)
 {
-    const bool plus = text.startsWith(u'+');
-    const QByteArray bytes = (plus ? text.mid(1) : text).toLatin1();
-    if (plus && bytes.startsWith('-')) return {};
-    double value = 0;
-    const auto end = bytes.constData() + bytes.size();
-    const auto [read, error] = std::from_chars(bytes.constData(), end, value);
-    if (error != std::errc() || read != end || !std::isfinite(value)) return {};
+    bool valid = false;
+    const double value = text.toLatin1().toDouble(&valid); // takes spaces around it, too
+    if (!valid || !std::isfinite(value) || text.trimmed() != text) return {};
     return value;
 }
 
