@@ -78,7 +78,7 @@ BENCHMARK(typing)->Name("pluginsWindow/typing")->Iterations(100)->Unit(benchmark
 void sorting(benchmark::State &state)
 {
     Desk desk;
-    QHeaderView *header = desk.window.findChild<RowList *>()->header();
+    QHeaderView *header = desk.window.findChild<QTreeView *>()->header();
     for (auto _ : state) {
         const bool up = header->sortIndicatorOrder() == Qt::AscendingOrder;
         header->setSortIndicator(int(state.range(0)),

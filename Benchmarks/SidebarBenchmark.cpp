@@ -50,7 +50,7 @@ void arrowKey(benchmark::State &state)
 {
     Desk desk;
     QWidget *profiles = nullptr;
-    for (RowList *list : desk.window->findChildren<RowList *>())
+    for (auto *list : desk.window->findChildren<QTreeView *>())
         if (list->accessibleName() == u"Profiles") profiles = list;
     if (!profiles) return state.SkipWithError("no sidebar");
     desk.app->library.select(desk.app->library.rigFolder() + "/Person 0.kestovan");

@@ -32,8 +32,8 @@ inline Widget *titled(QWidget *in, const QString &text)
 
 inline RowList *listOf(QWidget &window, const QString &name)
 {
-    for (auto *list : window.findChildren<RowList *>())
-        if (list->accessibleName() == name) return list;
+    for (auto *list : window.findChildren<QTreeView *>())
+        if (list->accessibleName() == name) return dynamic_cast<RowList *>(list);
     return nullptr;
 }
 

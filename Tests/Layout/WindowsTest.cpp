@@ -370,11 +370,11 @@ private Q_SLOTS:
         window.set(column({narrow}));
         window.resize(500, 100);
         present(window);
-        auto *pane = window.findChild<Pane *>();
+        auto *pane = window.findChild<QWidget *>();
         QCOMPARE(pane->width(), 100);
         window.set(column({words}));
         turn();
-        QCOMPARE(window.findChild<Pane *>(), pane);
+        QCOMPARE(window.findChild<QWidget *>(), pane);
         QCOMPARE(pane->width(), 500);
     }
 

@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 AppModel::AppModel(Mac &mac, Maps asShipped)
     : Common(mac, std::move(asShipped)), signedIn(*this), library(*this, signedIn),
       drives(*this, signedIn, library), prefs(*this, library), window(*this, prefs),
-      live(*this, library, prefs), surfaces(*this, library), finder(*this, library),
+      live(*this, library), surfaces(*this, library), finder(*this, library),
       rigs(*this, library, prefs), capture(*this, signedIn, library, prefs, live, rigs),
       changes(*this, library, prefs, live, capture),
       loading(*this, signedIn, library, drives, prefs, live, surfaces),

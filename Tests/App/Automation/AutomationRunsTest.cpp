@@ -64,7 +64,7 @@ private Q_SLOTS:
         QCOMPARE(info()["defaultProfileFolder"], "/Users/anna/Documents/Kestovan/Profiles");
         desk.app->library.addLocation("/Volumes/TRAVEL/Profiles", false);
         desk.pass(5s);
-        QCOMPARE(info()["profileFolders"], QJsonArray({"/Volumes/TRAVEL/Profiles"}));
+        QCOMPARE(info()["profileFolders"].toArray(), QJsonArray({"/Volumes/TRAVEL/Profiles"}));
     }
 
     void savesWhatIsOpenNow()

@@ -25,9 +25,8 @@ Values LiveState::values() const
     return values;
 }
 
-LiveSettings::LiveSettings(Common &common, Library &library, ProToolsPrefs &prefs)
-    : m_common(common), m_library(library), m_prefs(prefs),
-      m_engine(common.mac, common.menus, common.maps.live),
+LiveSettings::LiveSettings(Common &common, Library &library)
+    : m_common(common), m_library(library), m_engine(common.mac, common.menus, common.maps.live),
       m_settings(common.maps.live.settings + MacSettings::settings())
 {
     const auto shown = [&common, &library] {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Base/Gate.h"
-#include "KestovanApp/Model/Preferences/ProToolsPrefs.h"
+#include "KestovanApp/Model/Profiles/Library.h"
 #include "KestovanKit/ProTools/LiveEngine.h"
 #include "KestovanKit/Profiles/MacSettings.h"
 
@@ -26,7 +26,7 @@ struct LiveOutcome {
 // The settings of Pro Tools' Options menu and the Mac's own.
 class LiveSettings {
 public:
-    LiveSettings(Common &common, Library &library, ProToolsPrefs &prefs);
+    LiveSettings(Common &common, Library &library);
 
     enum Which {
         All,
@@ -68,7 +68,6 @@ private:
 
     Common &m_common;
     Library &m_library;
-    ProToolsPrefs &m_prefs;
     const LiveEngine m_engine;
     const QList<LiveSetting> m_settings;
     QProperty<LiveState> m_now;
