@@ -22,7 +22,7 @@ std::optional<double> floatNumber(const QByteArray &bytes, bool decibels)
 std::optional<double> wholeNumber(const QByteArray &bytes)
 {
     if (bytes.isEmpty() || bytes.size() > 8) return {};
-    quint64 value = bytes.back() < 0 ? ~quint64(0) : 0;
+    quint64 value = qint8(bytes.back()) < 0 ? ~quint64(0) : 0;
     for (qsizetype i = bytes.size(); i-- > 0;)
         value = value << 8 | quint8(bytes[i]);
     return double(qint64(value));
