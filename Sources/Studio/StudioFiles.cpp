@@ -241,8 +241,11 @@ bool exchangeFor(const struct stat &before, const QString &with, const QString &
     struct stat expected = before, placed = ours;
     for (;;) {
         if (::renameat2(AT_FDCWD, with.toUtf8().constData(), AT_FDCWD, at.toUtf8().constData(),
-                        RENAME_EXCHANGE) != 0)
-            failWith(errno, path);
+                        RENAME_EXCHANGE) != 0) {
+            if (errno != EINVAL) failWith(errno, path);
+            renameOver(with, at, path); // this disk can't exchange
+            return true;
+        }
         const struct stat gaveWay = statusAt(with, path);
         if (isSame(gaveWay, expected)) break;
         expected = std::exchange(placed, gaveWay);
@@ -257,8 +260,10 @@ bool renameToFree(const QString &from, const QString &to, const QString &path)
     if (::renameat2(AT_FDCWD, from.toUtf8().constData(), AT_FDCWD, to.toUtf8().constData(),
                     RENAME_NOREPLACE) == 0)
         return true;
-    if (errno != EEXIST) failWith(errno, path);
-    return false;
+    if (errno != EEXIST && errno != EINVAL) failWith(errno, path);
+    if (errno == EEXIST || infoOf(to, AT_SYMLINK_NOFOLLOW)) return false;
+    renameOver(from, to, path); // this disk can't refuse
+    return true;
 }
 
 } // namespace
@@ -572,7 +577,8 @@ bool StudioFiles::replaceExactly(const QString &path, const std::optional<QByteA
     for (;;) {
         if (const auto now = infoOf(at, AT_SYMLINK_NOFOLLOW); !now || !now->isFile()) return false;
         const Descriptor there(at, O_RDONLY | O_NOFOLLOW, path);
-        if (::flock(there.fd, LOCK_EX) != 0) failWith(errno, path);
+        // A home on a server locks only what is open for writing, and goes without.
+        if (::flock(there.fd, LOCK_EX) != 0 && errno != EBADF) failWith(errno, path);
         const struct stat asLocked = statusOf(there, path);
         const bool isAsBefore = holdsExactly(there, *before, path);
         if (isAsBefore) takeOver(at, real(with));
