@@ -28,6 +28,7 @@ int main(int argc, char **argv)
          {"picture", "Saves a picture of the main window and ends.", "file"}});
     options.addPositionalArgument("files", "Profiles to open.", "[files…]");
     options.process(application);
+    QCoreApplication::sendPostedEvents(); // some desktop themes set their fonts late
     application.setStyle(new Style);
 
     Studio studio(options.value("studio"), StudioClock::Time::Real);
@@ -67,7 +68,7 @@ int main(int argc, char **argv)
     panel.install = [&] { putBundle(studio, ownBundle(), "/Applications"); };
     // Side by side, as far as the screen allows.
     const QRect screen = window.screen()->availableGeometry();
-    const int top = screen.top() + 60, height = screen.height() - 100,
+    const int top = screen.top() + 70, height = screen.height() - 100,
               right = std::max(screen.right() - 640, window.minimumSizeHint().width());
     window.setGeometry(screen.left(), top, std::min(window.width(), right),
                        std::min(window.height(), height));

@@ -23,6 +23,7 @@ int main(int argc, char **argv)
          {"place", "Where the program lies on that Mac.", "folder", "/Volumes/TRAVEL"},
          {"picture", "Saves a picture of the window and ends.", "file"}});
     options.process(application);
+    QCoreApplication::sendPostedEvents(); // some desktop themes set their fonts late
     application.setStyle(new Style);
 
     Studio studio(options.value("studio"), StudioClock::Time::Real);
