@@ -46,6 +46,7 @@ void OnScreen::raise()
     for (QWidget *own : windows())
         if (own->isVisible()) own->raise();
     if (QWidget *first = front()) {
+        first->setWindowState(first->windowState() & ~Qt::WindowMinimized);
         first->raise();
         first->activateWindow();
     }

@@ -205,8 +205,13 @@ private Q_SLOTS:
         desk.answer("Cancel");
         desk.choose(programMenus(desk.model()), "Template Helper");
         QVERIFY(!desk.window().isActiveWindow());
+        desk.window().showMinimized();
         desk.choose(statusMenu(desk.model()), "Open Kestovan Window");
-        QVERIFY(desk.window().isActiveWindow());
+        QVERIFY(desk.window().isActiveWindow() && !desk.window().isMinimized());
+        desk.window().showMinimized();
+        desk.workspace.open(ProgramDesk::kestovan);
+        desk.pass();
+        QVERIFY(!desk.window().isMinimized());
         QTest::keyClick(&desk.window(), Qt::Key_Comma, Qt::ControlModifier);
         desk.pass();
         QWidget &settings = desk.window(Window::Settings);

@@ -77,6 +77,7 @@ void Windows::open(Window window, const QString &tab)
     QWidget *view = at(window);
     if (auto *help = dynamic_cast<HelpWindow *>(view)) help->showPage(tab);
     if (auto *settings = dynamic_cast<SettingsWindow *>(view)) settings->showTab(tab);
+    view->setWindowState(view->windowState() & ~Qt::WindowMinimized);
     view->show();
     view->raise();
     view->activateWindow();
