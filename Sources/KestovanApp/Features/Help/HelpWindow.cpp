@@ -9,6 +9,7 @@ HelpWindow::HelpWindow(AppModel &model) : m_model(model)
 {
     setWindowTitle(AppName(model.mac).display() + " Help");
     setMinimumSize(640, 500);
+    resize(820, 760);
     setFrameShape(NoFrame);
     setOpenLinks(false);
     setFocus(); // else the keys scroll only once it was clicked

@@ -11,7 +11,6 @@ public:
     explicit HelpWindow(AppModel &model);
     // "start", "guide" or "guide#soundflow". One that isn't there is shown from the web site.
     void showPage(const QString &page);
-    QSize sizeHint() const override { return {820, 760}; }
 
 protected:
     QVariant loadResource(int type, const QUrl &name) override;
