@@ -165,6 +165,7 @@ int RowModel::columnCount(const QModelIndex &parent) const
 
 QVariant RowModel::data(const QModelIndex &index, int role) const
 {
+    if (!index.isValid()) return {};
     const Cell cell = this->cell(index);
     switch (role) {
     case Qt::DisplayRole: // for typing ahead
