@@ -377,6 +377,13 @@ private Q_SLOTS:
         QVERIFY(titled<QPushButton>(sheet(), "Move 2 Plug-ins"));
         QVERIFY(click(*sheet(), "Untick All") && titled<QPushButton>(sheet(), "Move"));
         QVERIFY(click(*sheet(), "Tick All") && titled<QPushButton>(sheet(), "Move 3 Plug-ins"));
+        for (const bool on : {false, true}) { // in the settings, meanwhile
+            desk.rigs->setUADEnabled(on);
+            desk.settle();
+            turn();
+            QVERIFY(!sheet());
+        }
+        QVERIFY(click(window, "Move Unlicensed UAD…"));
         QVERIFY(click(*sheet(), "Cancel"));
         chooseOn(*listOf(window, "Plug-ins"), "UAD Opto Leveler", "Keep - It's Licensed (UAD)");
         desk.settle();

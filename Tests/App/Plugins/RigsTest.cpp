@@ -139,8 +139,12 @@ private Q_SLOTS:
         const auto found = RigReading::profileRigs(
             {profile("early", "10", 2), profile("late", "10", 4), profile("as late", "10", 4),
              profile("second", "9", 1), profile("own", "THIS", 9), profile("same", "folder", 3),
-             profile("newer", "old folder", 3), Profile{.name = "none"}},
-            "THIS", {{.id = "folder", .updated = day(3)}, {.id = "old folder", .updated = day(2)}});
+             profile("newer", "old folder", 3), profile("as before", "quiet", 3),
+             Profile{.name = "none"}},
+            "THIS",
+            {{.id = "folder", .updated = day(3)},
+             {.id = "old folder", .updated = day(2)},
+             {.id = "quiet", .name = "Rig quiet", .updated = day(2)}});
         QStringList lines;
         for (const auto &one : found)
             lines << one.rig.name + ": " + one.profile;

@@ -33,7 +33,10 @@ QList<RigReading::ProfileRig> RigReading::profileRigs(const QList<Profile> &prof
     QList<ProfileRig> found;
     for (const Profile *profile : latest) {
         const auto isAsNew = [&](const RigInventory &rig) {
-            return rig.id == profile->rig->id && rig.updated >= profile->rig->saved;
+            // Its file keeps its date for as long as nothing changes there.
+            return rig.id == profile->rig->id &&
+                   (rig.updated >= profile->rig->saved ||
+                    RigSnapshot(rig, profile->rig->saved) == *profile->rig);
         };
         if (std::none_of(inFolder.begin(), inFolder.end(), isAsNew))
             found << ProfileRig{profile->rig->inventory(), profile->name};

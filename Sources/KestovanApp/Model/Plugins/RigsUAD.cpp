@@ -139,6 +139,7 @@ void Rigs::setUADEnabled(bool on)
     m_common.mac.defaults.set("uadEnabled", on);
     change(m_now, [&](RigsState &now) {
         now.uadEnabled = on;
+        if (!on) now.uadPlan.reset();
         now.status = on ? "UAD licences on" : "UAD licences off";
     });
     startUADWatching();
