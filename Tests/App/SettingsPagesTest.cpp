@@ -343,7 +343,7 @@ private Q_SLOTS:
         desk.app->drives.useTemporarily("/Volumes/TRAVEL/Profiles", {});
         Scope scope;
         desk.studio.await(desk.app->library.settled(scope));
-        QVERIFY(content.choose("Anna - “TRAVEL”")); // this rig has one, too
+        QVERIFY(content.choose("Anna - “TRAVEL › Profiles”")); // this rig has one, too
         QVERIFY(content.choose("Emil"));
         QVERIFY(content.stands().contains("Emil"));
         desk.studio.files.remove(desk.app->library.storedProfile("Emil")->file);

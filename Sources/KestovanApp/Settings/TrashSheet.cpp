@@ -14,18 +14,13 @@ static void edit(SettingsState &state, const std::function<void(TrashRequest &)>
     });
 }
 
-// Copies of one profile are told apart by their places.
 static Action startChoice(const QList<StoredProfile> &profiles, SettingsState &state,
                           const TrashRequest &now, const QString &home)
 {
     QStringList titles{"Nothing - Pro Tools' own defaults"};
     int chosen = 0;
     for (const StoredProfile &profile : profiles) {
-        const QString &name = profile.profile.name;
-        const bool copies = std::ranges::count_if(profiles, [&](const StoredProfile &other) {
-                                return sameIgnoringCase(other.profile.name, name);
-                            }) > 1;
-        titles << (copies ? name + " - " + placeName(parentFolder(profile.file), home) : name);
+        titles << nameAmong(profiles, profile, home);
         if (now.start && now.start->file == profile.file) chosen = int(titles.size()) - 1;
     }
     return popUp("Then load", titles, chosen, [&state, profiles](int chosen) {

@@ -45,3 +45,12 @@ QStringList SessionTemplates::files() const
     });
     return m_files;
 }
+
+QString SessionTemplates::title(const QString &file) const
+{
+    const QString name = fileTitle(file);
+    const auto hasName = [&](const QString &other) { return sameText(fileTitle(other), name); };
+    return std::ranges::count_if(m_files, hasName) > 1
+               ? name + " - " + lastComponent(parentFolder(file))
+               : name;
+}

@@ -13,6 +13,8 @@ public:
     // Those anywhere below it, by name; none when it can't be read. Looks at the disk at most
     // every five seconds, and whenever the program has come forward: views follow that.
     QStringList files() const;
+    // Those of one name are told apart by their folders.
+    QString title(const QString &file) const;
 
 private:
     Mac &m_mac;

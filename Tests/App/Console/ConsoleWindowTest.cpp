@@ -407,6 +407,17 @@ private Q_SLOTS:
             room.runUntil([&] { return room.document.sessionName() == name; });
         }
     }
+    void tellsTemplatesOfOneNameApart()
+    {
+        Room room;
+        for (const QString category : {"Anna", "Ben"})
+            room.put(room.editor.templates.folder() + u'/' + category + "/Mix.ptxt",
+                     ConsoleDesk::session(S6Sample::otherSong()));
+        room.clock.advance(std::chrono::seconds(5));
+        choose(room.window, "Other Session", "Mix - Ben");
+        room.runUntil([&] { return room.document.sessionName() == "Mix"; });
+        QVERIFY(room.document.session()->path.endsWith("/Ben/Mix.ptxt"));
+    }
     // The first of all, made in Pro Tools just after this was opened.
     void offersTemplatesOnceThereAreSome()
     {
@@ -558,6 +569,20 @@ private Q_SLOTS:
         QCOMPARE(room.editor.import.source()->layouts.size(), 1);
         room.await(room.editor.addToProfile(false));
         QCOMPARE(room.editor.import.source()->layouts.size(), 2);
+    }
+
+    void tellsCopiesOfAProfileApart()
+    {
+        Room room;
+        const QString drive = "/Volumes/TRAVEL/Profiles";
+        room.signIn("Anna");
+        room.await(room.editor.addToProfile(true));
+        room.put(drive + "/Anna.kestovan", encode(room.profile("Anna")));
+        room.library.addLocation(drive, true);
+        readAnew(room, room.library);
+        choose(room.window, "More", "Import from Session…");
+        choose(room.window, "Choose…", "Anna - “TRAVEL › Profiles” (4)");
+        QCOMPARE(room.editor.import.source()->profile, drive + "/Anna.kestovan");
     }
 
     void bringsLayoutsFromFiles()

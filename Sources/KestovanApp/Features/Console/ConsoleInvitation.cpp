@@ -13,7 +13,7 @@ QList<Action> templateEntries(ConsoleEditor &editor)
 {
     QList<Action> entries;
     for (const QString &file : editor.templates.files())
-        entries << Action{.title = fileTitle(file), .run = opens(editor, file)};
+        entries << Action{.title = editor.templates.title(file), .run = opens(editor, file)};
     return entries;
 }
 

@@ -24,13 +24,13 @@ QList<Action> sources(ConsoleEditor &editor)
         entries << loads(editor, "Session Open in Pro Tools", playing->file) << Action();
     const QStringList templates = editor.templates.files();
     for (const QString &file : templates)
-        entries << loads(editor, fileTitle(file), file);
+        entries << loads(editor, editor.templates.title(file), file);
     if (!templates.isEmpty()) entries << Action();
     const QList<StoredProfile> profiles = editor.surfaces.profilesWithS6Layouts();
     if (!profiles.isEmpty()) entries << Action{.title = "Profiles", .look = Action::Heading};
     for (const StoredProfile &profile : profiles)
-        entries << Action{.title = profile.profile.name + " (" +
-                                   QString::number(profile.profile.s6Layouts->size()) + ")",
+        entries << Action{.title = nameAmong(profiles, profile, editor.common.mac.places.home()) +
+                                   " (" + QString::number(profile.profile.s6Layouts->size()) + ")",
                           .run = [&editor, file = profile.file] {
                               if (const auto now = editor.library.at(file)) editor.loadSource(*now);
                           }};

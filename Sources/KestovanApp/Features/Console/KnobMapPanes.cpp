@@ -37,7 +37,8 @@ QList<Action> sourceEntries(ConsoleEditor &editor)
     const QList<StoredProfile> profiles = editor.surfaces.profilesWithKnobMaps();
     if (!profiles.isEmpty()) entries << Action{.title = "Profiles", .look = Action::Heading};
     for (const StoredProfile &profile : profiles)
-        entries << Action{.title = profile.profile.name, .run = [&knobs, file = profile.file] {
+        entries << Action{.title = nameAmong(profiles, profile, editor.common.mac.places.home()),
+                          .run = [&knobs, file = profile.file] {
                               knobs.setSource({Source::Profile, file});
                           }};
     return entries << Action()

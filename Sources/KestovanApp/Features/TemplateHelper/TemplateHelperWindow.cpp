@@ -12,7 +12,7 @@ Action templatesMenu(TemplateHelperState &helper, const TemplateHelperState::Now
     const auto entries = [&helper] {
         QList<Action> entries;
         for (const QString &file : helper.templates())
-            entries << Action{.title = fileTitle(file),
+            entries << Action{.title = helper.templateTitle(file),
                               .run = [&helper, file] { helper.start(helper.open(file)); }};
         if (!entries.isEmpty()) entries << Action{};
         return entries << Action{.title = "Other Template or Session…",

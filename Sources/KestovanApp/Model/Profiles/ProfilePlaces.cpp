@@ -59,6 +59,16 @@ QString placeName(const QString &folder, const QString &home)
     return "“" + (on.isEmpty() ? shortPath(folder, home) : on) + "”";
 }
 
+QString nameAmong(const QList<StoredProfile> &profiles, const StoredProfile &one,
+                  const QString &home)
+{
+    const QString &name = one.profile.name;
+    const bool copies = std::ranges::count_if(profiles, [&](const StoredProfile &other) {
+                            return sameIgnoringCase(other.profile.name, name);
+                        }) > 1;
+    return copies ? name + " - “" + shortPath(parentFolder(one.file), home) + "”" : name;
+}
+
 QString ProfilePlaces::roomFolder(Mac &mac)
 {
     return AppName(mac).supportFolder() + u'/' + roomName;

@@ -56,3 +56,6 @@ private:
 QString shortPath(const QString &folder, const QString &home);
 // In quotes: the drive's name, or the short path.
 QString placeName(const QString &folder, const QString &home);
+// Copies of one profile are told apart by their places.
+QString nameAmong(const QList<StoredProfile> &profiles, const StoredProfile &one,
+                  const QString &home);

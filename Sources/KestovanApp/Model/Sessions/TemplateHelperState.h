@@ -47,6 +47,7 @@ public:
 
     QString programName() const { return AppName(m_common.mac).display(); }
     QStringList templates() const { return m_templates.files(); }
+    QString templateTitle(const QString &file) const { return m_templates.title(file); }
     QList<SafeWriter::Backup> backups() const;
     QString backupTitle(const SafeWriter::Backup &backup) const;
     void showBackups();
