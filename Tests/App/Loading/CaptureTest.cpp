@@ -23,7 +23,7 @@ private Q_SLOTS:
     // Such files are hidden in the Finder, or can't be marked.
     void noProfileGetsANameThatCantBeSeen()
     {
-        for (const char *name : {".", "..", ".Ben", " .Ben", "Ben\nChloe"}) {
+        for (const char *name : {".", "..", ".Ben", " .Ben", "Ben\nChloe", "Ben/Chloe"}) {
             LoadingDesk desk;
             desk.studio.await(desk.model.sessions.capture(name, false));
             QCOMPARE(desk.asked(), QStringList{"Couldn't save profile"});

@@ -62,13 +62,8 @@ QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
 
 QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> finder)
 {
-    if (const auto why = impossibleName(name))
+    if (const auto why = profileNameProblem(name)) // no marker could unlock it
         co_return Saved{Saved::Failed, {{}, {.name = name}}, *why};
-    if (sameIgnoringCase(name, ProfilePlaces::roomName))
-        co_return Saved{Saved::Failed,
-                        {{}, {.name = name}},
-                        quoted(ProfilePlaces::roomName) +
-                            " is the studio's own profile. Pick a different name."};
     auto profile = co_await fresh(name);
     if (!profile)
         co_return Saved{

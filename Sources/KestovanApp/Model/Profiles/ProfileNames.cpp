@@ -35,7 +35,7 @@ static bool hasLineBreaks(const QString &name)
     });
 }
 
-std::optional<QString> impossibleName(const QString &name)
+static std::optional<QString> impossibleName(const QString &name)
 {
     if (hasLineBreaks(name)) return "A name can't contain line breaks.";
     if (trimBlanks(name).startsWith(u'.')) // the Finder doesn't show such files

@@ -4,8 +4,6 @@
 
 #include <QTimeZone>
 
-// Why no profile can have that name, wherever it comes from.
-std::optional<QString> impossibleName(const QString &name);
 // Why nobody's profile can be called that; nothing for a good name.
 std::optional<QString> profileNameProblem(const QString &name);
 
