@@ -252,6 +252,19 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.files.list(desk.rig), QStringList("Anna, old.kestovan"));
     }
 
+    void aFirstProfileOnAServerMayBeAnothers()
+    {
+        LibraryDesk desk;
+        const QString server = "/Volumes/SERVER/Studio";
+        desk.studio.workspace.mount("SERVER");
+        desk.settings.rigFolder.set(server);
+        desk.refresh(); // its folder isn't there yet
+        const QString file = desk.put(server + "/Profiles", desk.named("Anna"));
+        const Saved saved = desk.studio.await(desk.library.add(desk.named("Anna")));
+        QCOMPARE(saved.how, Saved::Taken);
+        QCOMPARE(saved.profile.file, file);
+    }
+
     void anEarlierNameThatIsTakenStaysWithItsOwner()
     {
         LibraryDesk desk;

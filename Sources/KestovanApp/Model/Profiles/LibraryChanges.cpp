@@ -193,15 +193,17 @@ QCoro::Task<> Library::renameAfterSave(QString file)
         moved(profile->ref(), {*now, profile->profile});
 }
 
+static Saved takenBy(const StoredProfile &other)
+{
+    const QString name = other.profile.name;
+    return {Saved::Taken, other,
+            "Pick a different name. To change “" + name + "”, open a session with the marker “" +
+                SessionFile::marker(name) + "” and use Update Profile."};
+}
+
 std::optional<Saved> Library::taken(const QString &name) const
 {
-    if (const auto other = storedProfile(name)) {
-        const QString listed = other->profile.name;
-        return Saved{Saved::Taken, *other,
-                     "Pick a different name. To change “" + listed +
-                         "”, open a session with the marker “" + SessionFile::marker(listed) +
-                         "” and use Update Profile."};
-    }
+    if (const auto other = storedProfile(name)) return takenBy(*other);
     if (const auto away = unavailableLocation(name))
         return Saved{Saved::Taken,
                      {{}, {.name = name}},
@@ -234,7 +236,7 @@ QCoro::Task<Saved> Library::add(Profile profile, QString folder)
         m_reachability.wasMade(where);
         put(added.profile);
         refresh();
-        co_return added.isNew ? Saved{Saved::Done, added.profile, {}} : *taken(profile.name);
+        co_return added.isNew ? Saved{Saved::Done, added.profile, {}} : takenBy(added.profile);
     } catch (const Failure &failure) {
         co_return Saved{Saved::Failed, {{}, profile}, failure.text()};
     }
