@@ -107,6 +107,26 @@ private Q_SLOTS:
         QCOMPARE(desk.model->messages.sessionStatus(),
                  "Jingle has no kestovan marker - “Anna” can't be updated from it");
     }
+
+    // Her session's marker has made a profile here by then.
+    void returnLeavesAGuestsOwnProfileAsItIs()
+    {
+        DayDesk desk;
+        auto &studio = desk.studio;
+        desk.startProgram();
+        studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        const QString hers = desk.put("/Volumes/TRAVEL", desk.profileWith("Anna", {0, 1}, {}));
+        studio.workspace.eject("TRAVEL");
+        studio.workspace.mount("TRAVEL");
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.isRisky ? "" : question.buttons.first()};
+        };
+        desk.pass(60s);
+        QCOMPARE(desk.takeAsked().last(), "“Anna” was changed in both places");
+        QCOMPARE(desk.flippedIn(ProfileFile::read(studio.files, hers)), (QSet<int>{0, 1}));
+    }
+
 };
 
 QTEST_GUILESS_MAIN(StudioDayTest)

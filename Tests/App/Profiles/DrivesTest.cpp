@@ -218,6 +218,8 @@ private Q_SLOTS:
         desk.studio.await(desk.drives.importProfiles());
         desk.finish();
         QVERIFY(desk.messages.sessionStatus().startsWith("Another copy of “Anna” differs - "));
+        desk.settings.watchSessions.set(false); // nothing unlocks it then
+        QCOMPARE(desk.messages.sessionStatus(), "Another copy of “Anna” differs");
     }
 
     void copiesToADriveWithTheLoaderBeside()
@@ -352,7 +354,7 @@ private Q_SLOTS:
         }
     }
 
-    // Return on "Keep This Mac's" keeps it, too, when the copying began on the drive.
+    // "Keep This Mac's" keeps it, too, when the copying began on the drive.
     void copyingHereAsksAboutTheSameSides()
     {
         DrivesDesk desk;

@@ -22,11 +22,13 @@ Question CopyQuestion::question(const QLocale &locale) const
                 {"Update the Copy on " + place, "Not Now"}};
     const QString newer = theirs > ours ? "The copy on " + place + " is the newer one."
                                         : "This Mac's is the newer one.";
-    return {profile + " was changed in both places",
-            "This Mac: " + oursChanged + ". " + place + ": " + theirsChanged + ". " + newer +
-                " Choose which one to keep - the other is replaced, so there's only one " +
-                profile + ". " + backup,
-            {"Keep This Mac's", "Keep the Copy on " + place, "Not Now"}};
+    return {.title = profile + " was changed in both places",
+            .message = "This Mac: " + oursChanged + ". " + place + ": " + theirsChanged + ". " +
+                       newer +
+                       " Choose which one to keep - the other is replaced, so there's only one " +
+                       profile + ". " + backup,
+            .buttons = {"Keep This Mac's", "Keep the Copy on " + place, "Not Now"},
+            .isRisky = true};
 }
 
 CopyQuestion::Replace CopyQuestion::meaning(const Answer &answer) const

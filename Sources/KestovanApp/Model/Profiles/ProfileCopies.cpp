@@ -116,8 +116,9 @@ QString ProfileCopies::lockedText(const QList<Listed> &pairs) const
     const QString which = names.size() > told ? names.first() + " and " +
                                                     QString::number(names.size() - 1) + " others"
                                               : names.join(", ");
-    return "Another copy of " + which +
-           " differs - open its session (or Load Key Session…) to choose which to keep";
+    const bool canChoose = m_common.settings.watchSessions.value();
+    return "Another copy of " + which + " differs" +
+           (canChoose ? " - open its session (or Load Key Session…) to choose which to keep" : "");
 }
 
 // Nothing: one can't be read. Whoever asked for it is told.
