@@ -131,15 +131,21 @@ private Q_SLOTS:
     void aNewVersionIsOfferedOnce()
     {
         LoadingDesk desk;
-        StoredProfile anna = desk.anna();
-        anna.profile.proToolsVersion = "2023.6.0";
-        ProfileFile::write(desk.model.writer, anna.file, anna.profile);
-        desk.refresh();
+        const auto savedWith = [&](const char *version) {
+            StoredProfile anna = desk.anna();
+            anna.profile.proToolsVersion = version;
+            ProfileFile::write(desk.model.writer, anna.file, anna.profile);
+            desk.refresh();
+        };
+        savedWith("2023.6.0");
         desk.model.signedIn.become("Anna");
         Capture &capture = desk.model.capture;
         QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({}))); // locked: only told
-        QVERIFY(desk.asked().isEmpty());
         desk.model.signedIn.setKey("Anna");
+        savedWith("2025.6.0"); // on another rig
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));
+        QVERIFY(desk.asked().isEmpty());
+        savedWith("2023.6.0");
         desk.answer(1);
         QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));
         QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));

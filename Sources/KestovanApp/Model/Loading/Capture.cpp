@@ -199,7 +199,8 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion(std::shared_ptr<const PrefsS
     const QString saved = *profile->profile.proToolsVersion;
     const QString declined = "versionUpdateDeclined." + name->toLower() + '.' + *version;
     Defaults &defaults = m_common.mac.defaults;
-    if (ProTools::sameRelease(saved, *version) || defaults.get<bool>(declined).value_or(false))
+    // Another rig may have a newer one.
+    if (!ProTools::isOlder(saved, {*version}) || defaults.get<bool>(declined).value_or(false))
         co_return false;
 
     Messages &messages = m_common.messages;
