@@ -146,6 +146,19 @@ private Q_SLOTS:
         QCOMPARE(desk.layout().windows.size(), 2);
     }
 
+    void updatesPositionsBesideAnotherChange()
+    {
+        Desk desk;
+        QVERIFY(desk.save({{window("~/Takes")}}));
+        desk.studio.finder.open("/Users/anna/Takes", {1280, 25, 1280, 1415});
+        const StoredProfile anna = desk.anna();
+        const auto close = [](FinderLayout &layout) { layout.closeOthers = true; };
+        const auto closing = desk.windows.changeFinderLayout(anna, close);
+        const auto updating = desk.windows.updateFinderPositions(anna);
+        desk.studio.runUntil([&] { return closing.isReady() && updating.isReady(); });
+        QCOMPARE(desk.layout().summary(), "Takes right half");
+    }
+
     void addsFoldersBesideEachOther()
     {
         Desk desk;

@@ -145,10 +145,17 @@ QCoro::Task<> FinderWindows::updateFinderPositions(StoredProfile profile)
                                 "Update Positions."});
         co_return;
     }
-    const auto change = [&, before = layoutOf(now).windows](FinderLayout &layout) {
-        for (FinderWindowSpec &window : layout.windows)
-            if (const qsizetype at = before.indexOf(window); at >= 0)
-                window = updated.layout.windows[at];
+    const auto change = [&, before = layoutOf(now).windows](FinderLayout &layout) mutable {
+        for (FinderWindowSpec &window : layout.windows) {
+            const auto isIt = [&](FinderWindowSpec one) {
+                one.id = window.id; // each reading gives another
+                return one == window;
+            };
+            if (const auto one = std::ranges::find_if(before, isIt); one != before.end()) {
+                window = updated.layout.windows[one - before.begin()];
+                one->path.clear(); // another may be the same
+            }
+        }
     };
     if (savedOrTold(m_common.messages, co_await changeFinderLayout(now, change)))
         m_common.messages.say("Updated the positions of " +
