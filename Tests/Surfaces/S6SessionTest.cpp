@@ -477,6 +477,26 @@ private Q_SLOTS:
         QVERIFY2(message.startsWith("Safety check failed: "), qPrintable(message));
         QCOMPARE(studio.get(path), before);
     }
+
+    // Found by their names when they were imported anew, tracks are identified from then on.
+    void identifiesTracksThatWereImportedAnew()
+    {
+        TestStudio studio;
+        S6Sample::Song song = S6Sample::song();
+        song.layouts = {{"Mix", 1, {{0, 1}, {1, 2}}}};
+        song.locked = {};
+        const QByteArray document = S6Sample::document(song);
+        for (S6Sample::Track &track : song.tracks)
+            std::reverse(track.guid.begin(), track.guid.end());
+        const S6Session session = opened(studio, sessionFile(document, song.tracks));
+        S6::Surface wanted = session.original;
+        wanted.layouts[0].strips[7] = wanted.layouts[0].strips.take(0);
+        session.write(studio.mac, SafeWriter(studio.mac), wanted);
+        const QByteArray written = S6Session::open(studio.mac, path).document.bytes();
+        for (S6Sample::Track &track : song.tracks)
+            track.name += " 2";
+        QCOMPARE(opened(studio, sessionFile(written, song.tracks)).original, wanted);
+    }
 };
 
 QTEST_GUILESS_MAIN(S6SessionTest)

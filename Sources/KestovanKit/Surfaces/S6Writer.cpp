@@ -36,8 +36,8 @@ S6::Surface asWritten(S6::Surface surface)
 
 S6Writer::S6Writer(const S6Session &session, QString app, QDateTime local)
     : m_session(session), m_document(session.document), m_app(std::move(app)),
-      m_local(std::move(local)), m_layouts(m_document.layouts()), m_unit(m_document.unit()),
-      m_newline(m_document.newline())
+      m_local(std::move(local)), m_layouts(m_document.layouts()), m_uids(m_document.table("UID")),
+      m_unit(m_document.unit()), m_newline(m_document.newline())
 {
     for (const char *table : {"SessionID", "NameID", "UID"}) {
         const auto entries = m_document.table(table);
@@ -186,12 +186,12 @@ QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const
     const S6XML::Strips old = text.strips(section);
     QList<Markup::Range> ranges;
     std::set<int> positions;
-    QHash<QString, QByteArray> known; // what shows something moves with it, as it is
+    QHash<QString, int> known; // what shows something moves with it, as it is
     for (auto strip = old.begin(); strip != old.end(); ++strip) {
         ranges << strip->all;
         positions.insert(strip.key());
         if (before.contains(strip.key()) && !known.contains(keyOf(before[strip.key()])))
-            known.insert(keyOf(before[strip.key()]), text.text(strip->all));
+            known.insert(keyOf(before[strip.key()]), strip.key());
     }
     std::sort(ranges.begin(), ranges.end(), [](auto a, auto b) { return a.start < b.start; });
     for (int pos = 0; pos < count; ++pos)
@@ -206,9 +206,9 @@ QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const
     for (const int pos : positions) {
         const S6::Assignment shows = after.value(pos);
         if (old.contains(pos) && shows == before.value(pos))
-            now << text.text(old[pos].all);
+            now << stripAsIs(text, old[pos], shows);
         else if (known.contains(keyOf(shows)))
-            now << moved(known[keyOf(shows)], pos);
+            now << moved(stripAsIs(text, old[known[keyOf(shows)]], shows), pos);
         else if (after.contains(pos))
             now << strip(pos, shows, count ? m_context : QByteArray(), line);
         else if (count)
@@ -217,6 +217,20 @@ QByteArray S6Writer::withStrips(const S6XML &text, const Element &section, const
     Edits edits;
     text.setChildren(edits, section, ranges, now, m_unit);
     return edits.applied(text.bytes()).sliced(section.all.start);
+}
+
+// But for a track that was imported anew and found by its name: the console goes by its identity.
+QByteArray S6Writer::stripAsIs(const S6XML &text, const S6XML::Strip &strip,
+                               const S6::Assignment &shows)
+{
+    QByteArray all = text.text(strip.all);
+    if (!m_session.track(shows.guid)) return all;
+    const QByteArray tag = text.text(*strip.track);
+    const auto uid = numberOf(Markup::attributes(tag), "UID");
+    if (uid && S6XML::guidFromUid(m_uids.value(*uid)) == shows.guid) return all;
+    const qint64 now = entryFor("UID", S6XML::uid(m_session.system, shows.guid));
+    return all.replace(strip.track->start - strip.all.start, tag.size(),
+                       Markup::withAttribute(tag, "UID", QString::number(now)));
 }
 
 QByteArray S6Writer::strip(int pos, const S6::Assignment &shows, const QByteArray &context,

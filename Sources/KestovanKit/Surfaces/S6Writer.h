@@ -32,6 +32,7 @@ private:
     // at least `count` of them, empty or not.
     QByteArray withStrips(const S6XML &text, const Element &section, const S6::Strips &before,
                           const S6::Strips &after, int count);
+    QByteArray stripAsIs(const S6XML &text, const S6XML::Strip &strip, const S6::Assignment &shows);
     QByteArray strip(int pos, const S6::Assignment &shows, const QByteArray &context,
                      const QByteArray &line);
     QByteArray trackTag(const S6::Assignment &assignment);
@@ -46,6 +47,7 @@ private:
     const QString m_app;
     const QDateTime m_local;
     const QList<S6XML::Layout> m_layouts;
+    const QMap<qint64, QString> m_uids;
     const QByteArray m_unit, m_newline;
     QByteArray m_context; // for a strip of a layout that has none of its own
     Edits m_edits;
