@@ -132,6 +132,16 @@ private Q_SLOTS:
         QCOMPARE(picked(), 0);
     }
 
+    void pickingATrackEndsAPreview()
+    {
+        Room room;
+        room.document.preview(PortableLayout{.name = "Mix"});
+        turn();
+        room.clickTrack("Hat");
+        room.click(12);
+        QCOMPARE(room.label(12), "Fader 12: Hat");
+    }
+
     void everythingWithoutAMouse()
     {
         Room room;
@@ -536,6 +546,11 @@ private Q_SLOTS:
                 room.use((shown ? "Show the " : "Hide the ") + QString(panel));
                 QCOMPARE(room.rowsOf(list).isVisibleTo(&room.window), shown);
             }
+        room.use("Hide the tracks");
+        room.window.close();
+        present(room.window);
+        turn();
+        QVERIFY(room.rowsOf("Tracks").isVisibleTo(&room.window));
     }
 
     void importsFromAProfile()

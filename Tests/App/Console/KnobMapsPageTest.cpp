@@ -195,6 +195,7 @@ private Q_SLOTS:
         QVERIFY(desk.editor.document.notes().message->startsWith("Added Map_4x2 to "));
         desk.await(desk.editor.knobMaps.request(mine)); // lacks a layout: nothing to add
         QCOMPARE(desk.dialogs.asked.last().buttons, (QStringList{"Replace", "Cancel"}));
+        QVERIFY(!desk.dialogs.asked.last().message.contains("Add Missing"));
         QCOMPARE(desk.editor.document.document().surface.knobMaps.first(), mine);
     }
 

@@ -32,7 +32,6 @@ ConsoleWindow::ConsoleWindow(ConsoleEditor &editor)
     : m_editor(editor), m_tracks(editor), m_console(editor), m_layouts(editor), m_import(editor),
       m_faders(editor), m_knobSources(editor), m_knobPreview(editor), m_knobSession(editor)
 {
-    editor.setPanels({});
     setMinimumSize(1180, 760);
     resize(1600, 920);
     m_width = width();
@@ -71,6 +70,7 @@ void ConsoleWindow::closeEvent(QCloseEvent *event)
 {
     m_editor.document.tellProblem({});
     m_editor.document.say({});
+    m_editor.setPanels({.trackWidth = m_editor.panels().trackWidth});
     Pane::closeEvent(event);
 }
 

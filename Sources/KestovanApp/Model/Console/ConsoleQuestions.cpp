@@ -99,11 +99,12 @@ Question knobMapTaken(const QString &session, const QString &map, const QString 
                       const QString &brings, bool canAdd)
 {
     Question question{.title = session + " already has a " + map + " knob map",
-                      .message = "The session's map has " + has + "; this one has " + brings +
-                                 ". Add Missing Layouts keeps the session's knobs and adds the "
-                                 "layouts it doesn't have, so each surface uses its own.",
+                      .message = "The session's map has " + has + "; this one has " + brings + ".",
                       .buttons = {"Replace", "Cancel"}};
-    if (canAdd) question.buttons.prepend("Add Missing Layouts");
+    if (!canAdd) return question;
+    question.message += " Add Missing Layouts keeps the session's knobs and adds the layouts it "
+                        "doesn't have, so each surface uses its own.";
+    question.buttons.prepend("Add Missing Layouts");
     return question;
 }
 

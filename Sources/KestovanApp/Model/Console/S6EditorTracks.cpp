@@ -74,6 +74,7 @@ void S6EditorModel::pickTracks(const QStringList &guids)
 
 void S6EditorModel::clickTrack(const QString &guid, const QStringList &visible, Click click)
 {
+    preview({}); // its faders take no tracks
     const TrackList now = trackList();
     const qsizetype from = now.anchor ? visible.indexOf(*now.anchor) : -1;
     const qsizetype to = visible.indexOf(guid);
