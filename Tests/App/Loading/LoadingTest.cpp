@@ -259,6 +259,43 @@ private Q_SLOTS:
         QVERIFY(!desk.model.prefs.windowQueue());
         QVERIFY(desk.studio.notifications.posted.last().title.startsWith(
             "Reverted to the backup from "));
+        QVERIFY(desk.model.messages.sessionStatus().startsWith("Reverted to the backup from "));
+    }
+
+    void whatWaitsWithAnotherValueIsStillToLoad()
+    {
+        LoadingDesk desk;
+        const auto toLoad = [&](const QStringList &waits) {
+            desk.model.prefs.setWindowQueue(WindowQueue{"Anna", {{desk.toggle.label, waits}}});
+            return desk.model.prefs.compare()->toLoad(desk.anna().profile);
+        };
+        QCOMPARE(toLoad(desk.wanted), 0);
+        QCOMPARE(toLoad(desk.other), 1); // she has changed it since, or it was another's
+    }
+
+    // Pro Tools' next new session begins with it.
+    void loadsWhatSessionsKeepWhileProToolsIsClosed()
+    {
+        LoadingDesk desk;
+        const QString click = "MIDI / Basics / Automatically Create Click Track in New Sessions";
+        const auto values = desk.model.maps.settings.setting(click)->values;
+        const auto now = [&] {
+            desk.model.prefs.reload();
+            return desk.model.prefs.now()->current.settings[click].spans;
+        };
+        Profile anna = desk.anna().profile;
+        anna.settings = {{click, {.spans = values["on"]}}};
+        ProfileFile::write(desk.model.writer, desk.anna().file, anna);
+        desk.refresh();
+        desk.model.signedIn.become("Anna");
+        desk.studio.await(desk.model.current.applyCurrentProfile());
+        QCOMPARE(now(), values["on"]);
+        desk.model.signedIn.setKey("Anna");
+        desk.model.draft.beginEditing(desk.anna());
+        desk.model.draft.change(
+            [&](Profile &draft) { draft.settings[click].spans = values["off"]; });
+        desk.studio.await(desk.model.draft.saveDraft());
+        QCOMPARE(now(), values["off"]);
     }
 
     // Pro Tools' quit may load the room's own, each time.

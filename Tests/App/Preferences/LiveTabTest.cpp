@@ -91,6 +91,15 @@ private Q_SLOTS:
         QVERIFY(!desk.action("Load 0 into Pro Tools").enabled);
     }
 
+    void aLoadOfPreferencesLeavesTheirTicks()
+    {
+        Desk desk;
+        all<List>(desk.tab()).first().tick("mac.naturalScrolling", false);
+        desk.studio.await(desk.model.current.loadTicked(desk.anna(), {desk.toggle.label}));
+        QCOMPARE(desk.inPrefs(), desk.wanted);
+        QVERIFY(LiveTabState::of(desk.model).ticked.isEmpty());
+    }
+
     void tellsWhyNothingWasLoaded()
     {
         Desk desk;

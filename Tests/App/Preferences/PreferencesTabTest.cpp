@@ -135,6 +135,18 @@ private Q_SLOTS:
         }
     }
 
+    void whatIsOnlyStoredLoadsOnceWhenTicked()
+    {
+        Desk desk;
+        desk.differ(grids);
+        desk.studio.await(desk.app.draft.setProfileRecall(*desk.app.library.at(desk.file),
+                                                          desk.setting(grids), Recall::Stored));
+        tickPreference(desk.app, grids, true);
+        loadButton(preferencesTab(desk.app)).run();
+        desk.studio.runUntil([&] { return all<List>(preferencesTab(desk.app)).isEmpty(); });
+        QVERIFY(!loadButton(preferencesTab(desk.app)).enabled);
+    }
+
     void aDraftKeepsWhatOthersChangedMeanwhile()
     {
         Desk desk;

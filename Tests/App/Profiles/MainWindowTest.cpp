@@ -247,9 +247,15 @@ private Q_SLOTS:
     void aLoadIsTakenBackWhereItIsTold()
     {
         LoadingDesk desk;
+        Profile anna = desk.anna().profile;
+        const QString room = "Operation / Video / Enable Video Reference";
+        anna.settings[room].spans = desk.model.maps.settings.setting(room)->values["on"];
+        ProfileFile::write(desk.model.writer, desk.anna().file, anna);
+        desk.refresh();
         MainWindow window(desk.model);
         present(window);
         QVERIFY(click(window, "Preview…"));
+        QVERIFY(says(*sheet(), "Room settings (not loaded): 1 setting"));
         QVERIFY(click(*sheet(), "Load"));
         desk.studio.pass(5s);
         turn();

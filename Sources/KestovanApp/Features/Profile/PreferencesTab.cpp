@@ -45,9 +45,15 @@ QList<Part> commands(const SettingRows &rows)
             model.run(model.current.loadTicked(*now, ticked), "Couldn't load the preferences");
     };
     const auto preview = [&model, selected = rows.selected, ticked = rows.ticked] {
-        if (const auto now = model.library.at(selected->file))
-            model.showing.setSheet(
-                PlanSheet{now->file, model.prefs.compare()->profilePlan(now->profile, ticked)});
+        const auto now = model.library.at(selected->file);
+        if (!now) return;
+        const auto compare = model.prefs.compare();
+        MergeEngine::Plan plan = compare->profilePlan(now->profile, ticked);
+        const MergeEngine::Plan whole = compare->profilePlan(now->profile); // tells what stays out
+        plan.notInThisVersion = whole.notInThisVersion;
+        for (const MergeEngine::Change &change : whole.storedOnly)
+            if (!ticked.contains(change.setting.label)) plan.storedOnly << change;
+        model.showing.setSheet(PlanSheet{now->file, plan});
     };
     const bool only = model.showing.page().onlyDifferences;
     return {

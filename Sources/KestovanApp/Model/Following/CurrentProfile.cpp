@@ -186,10 +186,13 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
     m_prefs.reload();
     const LiveCounts live = co_await m_changes.loadLive(*stored, LiveSettings::All);
     if (!isStill()) co_return;
-    const int count = m_prefs.compare()->toLoad(stored->profile);
+    const bool running = m_common.proTools.now().running;
+    const auto compare = m_prefs.compare();
+    const int count =
+        compare->toLoad(stored->profile) + (running ? 0 : compare->forNewSessions(stored->profile));
     // What was changed in Pro Tools since it started shows only once it quits.
-    const bool resets = m_prefs.compare()->isLoaded(stored->profile) &&
-                        m_library.isRoom(stored->file) && m_common.proTools.now().running;
+    const bool resets =
+        running && compare->isLoaded(stored->profile) && m_library.isRoom(stored->file);
     if (m_prefs.now()->file && !count && !resets) {
         co_await alreadyLoaded(*stored, live);
         co_return;

@@ -139,7 +139,9 @@ QCoro::Task<> Draft::useNow(StoredProfile saved, bool live, QString status)
     if (live && (m_common.settings.autoApplyLive.value() || !m_common.proTools.now().running))
         m_common.messages.say(status + co_await useLive(saved));
     m_prefs.reload();
-    const int count = m_prefs.compare()->changedByLoad(saved.profile).size();
+    const auto compare = m_prefs.compare();
+    int count = int(compare->changedByLoad(saved.profile).size());
+    if (!m_common.proTools.now().running) count += compare->forNewSessions(saved.profile);
     if (count) co_await m_loading.requestApply({.source = saved.ref(), .count = count});
 }
 

@@ -41,6 +41,7 @@ QCoro::Task<LoadOutcome> Loading::load(ProfileRef ref, LoadRequest load, bool re
         profile = co_await asStored(ref.file);
         if (isRunning()) throw PrefsError::proToolsRunning();
         outcome = co_await write(profile, load);
+        if (load.only) m_common.showing.change([](Page &page) { page.included = {}; });
     } catch (const Failure &failure) {
         outcome.error = whyNot(failure);
         messages.showError("Couldn't load " + quoted(ref.name), *outcome.error);
@@ -180,6 +181,7 @@ QCoro::Task<LoadOutcome> Loading::load(Backup backup)
     }
     m_common.settings.lastLoadedProfile.set(std::nullopt);
     forgetQueue();
+    m_common.messages.say("Reverted to " + backup.name);
     m_common.messages.notify("Reverted to " + backup.name,
                              "Pro Tools will use these settings the next time it starts.");
     co_return outcome;

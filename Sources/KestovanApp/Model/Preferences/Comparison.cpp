@@ -289,11 +289,17 @@ MergeEngine::Plan Comparison::profilePlan(const Profile &profile,
     return plan;
 }
 
+// Another value that waits there is another profile's, or an earlier one.
+bool Comparison::isQueued(const MergeEngine::Change &change) const
+{
+    return m_facts.inWindowQueue.value(change.setting.label) == change.toHex;
+}
+
 QList<MergeEngine::Change> Comparison::loadable(const MergeEngine::Plan &plan) const
 {
     QList<MergeEngine::Change> found = plan.changes;
     found.removeIf([this](const MergeEngine::Change &change) {
-        return isSessions(change.setting) || m_facts.inWindowQueue.contains(change.setting.label);
+        return isSessions(change.setting) || isQueued(change);
     });
     return found;
 }
@@ -322,9 +328,19 @@ QStringList Comparison::changedByLoad(const Profile &profile) const
     return labels += plan.fileChanges.keys();
 }
 
+int Comparison::forNewSessions(const Profile &profile) const
+{
+    const auto changes = profilePlan(profile).changes;
+    return int(std::ranges::count_if(changes, [this](const MergeEngine::Change &change) {
+        return scopeOf(change.setting) == SettingScope::PerSession && !isQueued(change) &&
+               !wasShown(change.setting, change.toHex);
+    }));
+}
+
 QSet<QString> Comparison::leftByLoad(const Profile &profile) const
 {
-    QSet<QString> labels = m_facts.inWindowQueue;
+    const auto &queue = m_facts.inWindowQueue;
+    QSet<QString> labels(queue.keyBegin(), queue.keyEnd());
     for (const MergeEngine::Change &change : profilePlan(profile).storedOnly)
         labels << change.setting.label;
     for (const QString &label : withInstalled(profile).second.keys())

@@ -35,8 +35,8 @@ public:
         std::shared_ptr<const PluginCatalog::Catalog> plugins;
         QMap<QString, QString> pluginNames; // by id, from wherever one is known
         QMap<QString, Recall> recallDefaults;
-        QSet<QString> inWindowQueue; // labels
-        QString roomDefault;         // the name of that profile
+        QMap<QString, QStringList> inWindowQueue; // by label
+        QString roomDefault;                      // the name of that profile
         bool operator==(const Facts &) const = default;
     };
     explicit Comparison(Facts facts);
@@ -71,6 +71,8 @@ public:
     // Of these, what is known to differ.
     QList<MergeEngine::Change> countedChanges(const MergeEngine::Plan &plan) const;
     QStringList changedByLoad(const Profile &profile) const; // labels
+    // What sessions keep counts only while Pro Tools is closed: its next new one begins with it.
+    int forNewSessions(const Profile &profile) const;
     // Not as the profile has them, and counted nowhere: only stored, waiting for Pro Tools' window,
     // or naming plug-ins that aren't installed.
     QSet<QString> leftByLoad(const Profile &profile) const;
@@ -83,6 +85,7 @@ public:
 
 private:
     bool wasShown(const Setting &setting, const QStringList &value) const;
+    bool isQueued(const MergeEngine::Change &change) const;
     void loadDoubtful(MergeEngine::Plan &plan, const SavedPreferences &wanted,
                       const std::optional<QSet<QString>> &only,
                       const QSet<QString> &holdBack) const;

@@ -386,12 +386,11 @@ void ProToolsPrefs::shownInWindow(const QMap<QString, QString> &values)
 Comparison::Facts ProToolsPrefs::facts() const
 {
     const auto queue = m_queue.value();
-    const QStringList queued = queue ? queue->settings.keys() : QStringList();
     return {m_now,
             m_plugins,
             pluginNames(),
             m_common.settings.recallDefaults.value(),
-            QSet<QString>(queued.begin(), queued.end()),
+            queue ? queue->settings : QMap<QString, QStringList>(),
             ProfilePlaces::roomName};
 }
 
