@@ -65,6 +65,20 @@ private Q_SLOTS:
                  (QMap<QString, QString>{{"loopPlayback", "on"}, {"mac.naturalScrolling", "on"}}));
     }
 
+    void whatThisMacCantTellStays()
+    {
+        Desk desk;
+        StoredProfile stored = desk.anna();
+        stored.profile.live->insert("mac.pointerSize", "2×");
+        desk.studio.devices.scale.reset();
+        ProfileFile::write(desk.model.writer, stored.file, stored.profile);
+        desk.refresh();
+        desk.model.signedIn.setKey("Anna");
+        desk.studio.await(desk.model.live.saveLive(desk.anna()));
+        QCOMPARE(desk.anna().profile.live->value("mac.pointerSize"), "2×");
+        QCOMPARE(desk.anna().profile.live->value("mac.naturalScrolling"), "on");
+    }
+
     void ticksSayWhatLoadsIntoProTools()
     {
         Desk desk;

@@ -10,6 +10,7 @@
 #include "KestovanApp/Model/Preferences/Checklist.h"
 #include "KestovanApp/Model/Preferences/ProfileEdits.h"
 #include "KestovanKit/Preferences/ProTools.h"
+#include "KestovanKit/Profiles/MacDevices.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
 #include "Studio/Samples/PluginSamples.h"
 #include "Studio/Samples/PrefsSample.h"
@@ -190,6 +191,14 @@ private Q_SLOTS:
                 .await(desk.app.draft.setProfileRecall(anna, desk.setting(grids), Recall::Stored))
                 .how,
             Saved::Locked);
+    }
+
+    void whatIsChosenForAMouseLoadsWhereThereIsOne()
+    {
+        Profile profile{.live = QMap<QString, QString>{{MacDevices::key, MacDevices::trackpad}}};
+        const QString speed = "mac.mouseTrackingSpeed";
+        ProfileEdits::setLive(profile, speed, "9");
+        QVERIFY(MacDevices::shouldLoad(speed, *profile.live, {MacDevices::mouse}, false));
     }
 
     // Within the limits; an unreadable list of favourites isn't replaced by a new one.

@@ -34,7 +34,8 @@ private Q_SLOTS:
         QCOMPARE(part.settings[label], anna.settings[label]);
         QCOMPARE(part.files, anna.files);
 
-        const Profile room = ProfileBuilder::replacing(anna, fresh);
+        const Profile room = ProfileBuilder::replacing(anna, fresh, {{"Hotkeys", "locked"}});
+        QCOMPARE(room.files, whole.files);
         QVERIFY(room.settings.contains("Gone") && room.finder);
         QCOMPARE(room.settings[label], fresh.settings[label]);
         QCOMPARE(room.created, anna.created);
@@ -53,6 +54,8 @@ private Q_SLOTS:
         QTest::newRow("there never was one") << Texts{{mouse, "3"}, {"mac.devices", "trackpad"}}
                                              << Texts{{pad, "on"}, {"mac.devices", "trackpad"}}
                                              << Texts{{pad, "on"}, {"mac.devices", "trackpad"}};
+        QTest::newRow("not a device's") << Texts{{"mac.mouse.doubleClick", "2"}}
+                                        << Texts{{"mac.devices", ""}} << Texts{{"mac.devices", ""}};
     }
     void liveSettingsOfAbsentDevicesAreCarriedOver()
     {

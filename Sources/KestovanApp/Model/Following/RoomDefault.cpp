@@ -48,11 +48,11 @@ QCoro::Task<> RoomDefault::updateRoomDefault()
         co_return;
     }
     const auto room = m_library.roomDefault();
-    const Saved saved =
-        room ? co_await m_library.edit(
-                   *room, [&](Profile &now) { now = ProfileBuilder::replacing(now, *fresh); },
-                   Allowed::RoomDefault)
-             : co_await m_library.add(*fresh, m_library.roomFolder());
+    const auto change = [&, unreadable = m_prefs.now()->unreadableFiles](Profile &now) {
+        now = ProfileBuilder::replacing(now, *fresh, unreadable);
+    };
+    const Saved saved = room ? co_await m_library.edit(*room, change, Allowed::RoomDefault)
+                             : co_await m_library.add(*fresh, m_library.roomFolder());
     if (!saved) {
         m_common.messages.showError("Couldn't save the Room Default", saved.why);
         co_return;

@@ -178,8 +178,12 @@ QCoro::Task<LiveOutcome> LiveSettings::applyLive(Profile profile, Which which,
 
 Values LiveState::toSave(const std::optional<Values> &saved) const
 {
-    return ProfileBuilder::liveValues(
+    Values live = ProfileBuilder::liveValues(
         saved, isUsable() ? std::optional(reading->values) : std::nullopt, mac);
+    for (const auto &[id, value] : saved.value_or(Values()).asKeyValueRange())
+        if (!Profile::isLive(id) && !MacDevices::device(id) && !live.contains(id))
+            live.insert(id, value); // this Mac may not tell it
+    return live;
 }
 
 QCoro::Task<Values> LiveSettings::liveValues(std::optional<Values> saved)

@@ -61,9 +61,10 @@ Profile ProfileBuilder::updating(const Profile &profile, const Profile &fresh,
     return now;
 }
 
-Profile ProfileBuilder::replacing(const Profile &old, const Profile &fresh)
+Profile ProfileBuilder::replacing(const Profile &old, const Profile &fresh,
+                                  const QMap<QString, QString> &unreadableFiles)
 {
-    Profile now = updating(old, fresh, {}, {}); // with what no capture supplies
+    Profile now = updating(old, fresh, {}, unreadableFiles); // with what no capture supplies
     now.mapVersion = fresh.mapVersion;
     now.live = fresh.live;
     now.rig = fresh.rig;

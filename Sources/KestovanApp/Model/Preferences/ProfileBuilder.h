@@ -20,7 +20,8 @@ Profile updating(const Profile &profile, const Profile &fresh,
                  const std::optional<QSet<QString>> &only,
                  const QMap<QString, QString> &unreadableFiles);
 // The fresh one, with what no capture holds: windows, layouts, knob maps, the date it was made.
-Profile replacing(const Profile &old, const Profile &fresh);
+Profile replacing(const Profile &old, const Profile &fresh,
+                  const QMap<QString, QString> &unreadableFiles);
 
 // The live section: what Pro Tools tells, else what was saved; the Mac's settings as they are, with
 // those of devices that aren't plugged in now carried over.

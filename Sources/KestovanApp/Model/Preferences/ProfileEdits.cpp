@@ -2,6 +2,7 @@
 
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/PluginCategory.h"
+#include "KestovanKit/Profiles/MacDevices.h"
 
 using Control = Setting::Control;
 
@@ -215,5 +216,9 @@ void ProfileEdits::setLive(Profile &profile, const QString &id, const QString &v
 {
     QMap<QString, QString> live = profile.live.value_or(QMap<QString, QString>());
     live.insert(id, value);
+    // It loads where its device is, though it wasn't where the profile was saved.
+    if (const auto device = MacDevices::device(id); device && live.contains(MacDevices::key))
+        live[MacDevices::key] =
+            MacDevices::encode(MacDevices::decode(live[MacDevices::key]) | QSet{*device});
     profile.live = live;
 }
