@@ -39,7 +39,8 @@ void FieldView::set(const Field &field)
 {
     m_now = field;
     if (field.search && !m_clear) {
-        m_edit.addAction(symbol("magnifyingglass", Tone::Secondary), QLineEdit::LeadingPosition);
+        m_edit.addAction(symbol("magnifyingglass", Tone::Secondary), QLineEdit::LeadingPosition)
+            ->setToolTip(field.hint + " (⌘F)");
         m_clear = m_edit.addAction(symbol("xmark.circle.fill", Tone::Secondary),
                                    QLineEdit::TrailingPosition);
         const auto buttons = m_edit.findChildren<QToolButton *>();

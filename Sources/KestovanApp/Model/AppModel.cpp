@@ -186,7 +186,7 @@ void AppModel::refreshFromDisk()
     finder.lookAgain();
     rigs.reloadRigs(); // not every server tells what other Macs write
     if (!ProTools::isRunning(mac.workspace)) prefs.reload();
-    if (showing.page().tab == DetailTab::Live) // its rows lead to System Settings
+    if (showing.page().showsLive()) // its rows lead to System Settings
         run(live.refreshLive(), "Couldn't read the live settings");
 }
 

@@ -65,6 +65,21 @@ private Q_SLOTS:
                  (QMap<QString, QString>{{"loopPlayback", "on"}, {"mac.naturalScrolling", "on"}}));
     }
 
+    void whatComesIntoViewIsReadAnew()
+    {
+        Desk desk;
+        const auto shows = [&](const Page &page, bool scrolling) {
+            desk.studio.devices.setNaturalScrolling(scrolling);
+            desk.model.showing.change([&](Page &shown) { shown = page; });
+            QCoreApplication::processEvents();
+            desk.studio.finishWork();
+            return desk.model.live.now().current("mac.naturalScrolling") ==
+                   (scrolling ? "on" : "off");
+        };
+        QVERIFY(shows({.search = "natural"}, false));
+        QVERIFY(shows({.tab = DetailTab::Live}, true));
+    }
+
     void whatThisMacCantTellStays()
     {
         Desk desk;
@@ -77,6 +92,16 @@ private Q_SLOTS:
         desk.studio.await(desk.model.live.saveLive(desk.anna()));
         QCOMPARE(desk.anna().profile.live->value("mac.pointerSize"), "2×");
         QCOMPARE(desk.anna().profile.live->value("mac.naturalScrolling"), "on");
+    }
+
+    void theOptionsMenuMatchesOnceItWasRead()
+    {
+        Desk desk;
+        desk.studio.devices.setNaturalScrolling(false); // as Anna has it
+        desk.studio.await(desk.model.live.refreshLive());
+        desk.start();
+        desk.studio.await(desk.model.proTools.whenProToolsReady(desk.scope, "a test"));
+        QCOMPARE(all<Line>(desk.tab()).last().text, "The Mac's settings already match “Anna”.");
     }
 
     void ticksSayWhatLoadsIntoProTools()

@@ -342,7 +342,7 @@ private Q_SLOTS:
         Desk desk;
         Profile anna = desk.captured("Anna");
         anna.eucon.emplace().options = {{"Gen/LoopMeters", "1"}, {"Gen/Other", "1"}};
-        anna.finder.emplace().windows.emplace_back().path = "~/Loops/Drums";
+        anna.finder.emplace().windows.emplace_back().path = "~/Loops/Cafe\u0301";
         desk.put(desk.rig, anna);
         readAnew(desk.studio, desk.app.library);
         desk.app.showing.change([](Page &page) { page.search = " loop "; });
@@ -352,9 +352,11 @@ private Q_SLOTS:
         QStringList last;
         for (const Row &row : rows.mid(rows.size() - 4))
             last << row.cells[0].lines[0].text;
-        QCOMPARE(last, (QStringList{"EUCON", "General · Loop Meters", "Finder Windows", "Drums"}));
+        QCOMPARE(last,
+                 (QStringList{"EUCON", "General · Loop Meters", "Finder Windows", "Cafe\u0301"}));
         rows[rows.size() - 2].cells[0].trailing[0].run();
         QCOMPARE(desk.app.showing.page(), Page{.tab = DetailTab::Finder});
+        QVERIFY(!all<List>(searchResults(desk.app, "caf\u00e9")).isEmpty()); // as people type it
     }
 
     void thePlanIsShownBeforeItIsLoaded()

@@ -180,6 +180,9 @@ private Q_SLOTS:
             window.findChild<QTabBar *>()->setCurrentIndex(tab);
             QVERIFY2(says(window, words[tab]), qPrintable(words[tab]));
         }
+        desk.model.showing.change([](Page &page) { page.search = "click"; });
+        window.findChild<QTabBar *>()->setCurrentIndex(2);
+        QVERIFY(says(window, words[2]));
         QVERIFY(!click(window, "Update Profile…")); // locked
         desk.model.signedIn.setKey("Anna");
         desk.answer(0);

@@ -122,7 +122,7 @@ void MainWindow::keyPressEvent(QKeyEvent *event)
 void MainWindow::showEvent(QShowEvent *event)
 {
     Pane::showEvent(event);
-    if (!event->spontaneous() && m_model.showing.page().tab == DetailTab::Live)
+    if (!event->spontaneous() && m_model.showing.page().showsLive())
         m_model.run(m_model.live.refreshLive(), "Couldn't read live settings");
 }
 

@@ -79,7 +79,10 @@ Group mainToolbar(AppModel &model, const Action &sidebar)
     }
     const Page page = model.showing.page();
     const auto tab = [&model](int chosen) {
-        model.showing.change([chosen](Page &page) { page.tab = DetailTab(chosen); });
+        model.showing.change([chosen](Page &page) {
+            page.tab = DetailTab(chosen);
+            page.search.clear(); // else its results hide the tab
+        });
     };
     const auto filter = [&model](const QString &text) {
         model.showing.change([&](Page &page) { page.search = text; });

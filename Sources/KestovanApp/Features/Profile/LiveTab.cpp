@@ -169,6 +169,7 @@ QList<Part> Tab::macList() const
 QList<Part> Tab::liveList() const
 {
     const bool allMatch = m_now.onlyDifferences && !m_now.editing && m_now.differing.isEmpty();
+    if (allMatch && !m_now.live.isUsable()) return macList(); // the menu wasn't read yet
     return list(m_model.maps.live.groups() + MacSettings::groups(),
                 allMatch ? "Pro Tools' Options menu and the Mac's settings already match this "
                            "profile."

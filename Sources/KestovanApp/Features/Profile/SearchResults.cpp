@@ -20,7 +20,10 @@ public:
     Group describe() const;
 
 private:
-    bool matches(const QString &text) const { return text.contains(m_query, Qt::CaseInsensitive); }
+    bool matches(const QString &text) const
+    {
+        return textKey(text).contains(textKey(m_query), Qt::CaseInsensitive);
+    }
     void add(DetailTab tab, const QString &group, const QList<Row> &found);
     void findPreferences();
     void findLive();

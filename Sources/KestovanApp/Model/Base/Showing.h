@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KestovanApp/Model/Base/Change.h"
+#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Preferences/MergeEngine.h"
 #include "Mac/Subscription.h"
 
@@ -29,6 +30,8 @@ struct Page {
     QString search;
     bool onlyDifferences = true;
     Ticks included, liveIncluded;
+    // On their tab, or among what the filter finds.
+    bool showsLive() const { return tab == DetailTab::Live || !trimBlanks(search).isEmpty(); }
     bool operator==(const Page &) const = default;
 };
 

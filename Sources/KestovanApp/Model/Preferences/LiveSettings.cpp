@@ -30,11 +30,12 @@ LiveSettings::LiveSettings(Common &common, Library &library)
       m_settings(common.maps.live.settings + MacSettings::settings())
 {
     const auto shown = [&common, &library] {
-        const bool isShown = common.showing.page().tab == DetailTab::Live;
-        return isShown ? library.selectedFile() : std::nullopt;
+        const Page page = common.showing.page();
+        return std::pair(page.tab, page.showsLive() ? library.selectedFile() : std::nullopt);
     };
-    follow(&m_following, shown, [this](const auto &file) {
-        if (file) m_common.messages.start(m_scope, refreshLive(), "Couldn't read live settings");
+    follow(&m_following, shown, [this](const auto &now) {
+        if (now.second)
+            m_common.messages.start(m_scope, refreshLive(), "Couldn't read live settings");
     });
 }
 
