@@ -263,6 +263,29 @@ private Q_SLOTS:
         QCOMPARE(desk.current(), asked.isEmpty() ? "Chloe" : current);
     }
 
+    void whoseDriveComesLaterIsAskedNonetheless()
+    {
+        Desk desk;
+        desk.model->settings.autoCreateProfiles.set(true);
+        desk.model->settings.loadRoomAtQuit.set(false);
+        const QString chloes = "/Users/anna/Documents/Chloe's Song.ptx",
+                      onDrive = "/Volumes/TRAVEL/Chloe.kestovan";
+        desk.putSession(chloes, {"kestovan: Chloe"});
+        desk.studio.proTools.start(chloes);
+        desk.pass(60s);
+        desk.studio.put(onDrive, encode(desk.profileWith("Chloe", {5}, {})));
+        desk.studio.workspace.eject("TRAVEL");
+        desk.studio.workspace.mount("TRAVEL");
+        desk.pass(5s);
+        desk.flip(3);
+        desk.takeAsked();
+        desk.answers({{"quit with", "Revert"}});
+        desk.quit();
+        QCOMPARE(desk.takeAsked().first(), "Pro Tools quit with 1 changed preference");
+        QCOMPARE(desk.flippedIn(ProfileFile::read(desk.studio.files, onDrive)), QSet<int>{5});
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{5});
+    }
+
     void whatASessionKeepsGivesWayOnlyWhenWanted_data()
     {
         QTest::addColumn<bool>("wanted");

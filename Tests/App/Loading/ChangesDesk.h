@@ -39,6 +39,21 @@ struct ChangesDesk : DayDesk {
         const auto &place = *model->live.setting("editWindowScrolling")->prefs;
         turn(place.spans, place.values[how], place.values["Page"]);
     }
+    // Of her profile, with a drive.
+    QString bringNewerCopy(const QSet<int> &flipped = {0})
+    {
+        const QString copy = "/Volumes/TRAVEL/Anna.kestovan";
+        Profile newer = profile("Anna");
+        newer.settings = profileWith("Anna", flipped, {}).settings;
+        newer.knobMaps = {"Strip"};
+        studio.put(copy, studio.get(file("Anna")));
+        SafeWriter writer(mac);
+        ProfileFile::write(writer, copy, newer);
+        studio.workspace.eject("TRAVEL");
+        studio.workspace.mount("TRAVEL");
+        pass(5s);
+        return copy;
+    }
     void quit()
     {
         studio.proTools.quit();

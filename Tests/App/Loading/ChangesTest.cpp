@@ -22,6 +22,17 @@ private Q_SLOTS:
             desk.putSession(more, {"kestovan: Anna"});
             desk.studio.proTools.openSession(more);
         });
+        row("a newer copy comes with her drive", quits,
+            [](ChangesDesk &desk) { desk.bringNewerCopy(); });
+        row("the copy here becomes that of her drive, which she began with", quits,
+            [](ChangesDesk &desk) {
+                const QString copy = desk.bringNewerCopy();
+                desk.putSession(more, {"kestovan: Anna"});
+                desk.studio.proTools.openSession(more);
+                desk.pass(60s);
+                desk.studio.put(desk.file("Anna"), desk.studio.get(copy));
+                desk.model->refreshFromDisk();
+            });
         row("another's song", leaves,
             [](ChangesDesk &desk) { desk.studio.proTools.openSession(desk.bensSong); });
         row("nobody's song", quits,
@@ -101,8 +112,9 @@ private Q_SLOTS:
         desk.pass(90s);
         desk.quit();
         QCOMPARE(desk.takeAsked().filter("change"), QStringList{asked});
-        QCOMPARE(desk.flippedIn(desk.profile("Anna")), QSet<int>());
-        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+        const Profile anna = desk.model->library.storedProfile("Anna")->profile;
+        QCOMPARE(desk.flippedIn(anna), QSet<int>());
+        QCOMPARE(desk.liveFlippedIn(anna), QSet<int>{1});
         QCOMPARE(desk.flippedIn(desk.profile("Ben")), QSet<int>{1});
         QCOMPARE(desk.liveFlippedIn(desk.profile("Ben")), QSet<int>());
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
@@ -302,6 +314,16 @@ private Q_SLOTS:
         desk.person.comesBack();
         desk.pass(5s);
         QCOMPARE(desk.takeAsked().filter("Live settings changed").size(), open.size());
+    }
+
+    void inANewerCopyArentLoadedOncePassive()
+    {
+        ChangesDesk desk;
+        desk.bringNewerCopy({0, 5});
+        desk.studio.await(desk.model->current.answer(PrefsAnswer::AtQuit));
+        QVERIFY(desk.model->loading.waiting().load);
+        desk.model->runFollower.applyWatchMode(false);
+        QVERIFY(!desk.model->loading.waiting().load);
     }
 
     // She left the question open, and chose once more in the next run.

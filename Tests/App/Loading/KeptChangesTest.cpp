@@ -52,13 +52,16 @@ private Q_SLOTS:
     void areKeptAsTheyWereLast_data()
     {
         QTest::addColumn<bool>("again"); // something else, too, in the afternoon
+        QTest::addColumn<bool>("copied");
         QTest::addColumn<QSet<int>>("kept");
-        QTest::newRow("turned back") << false << QSet<int>{0};
-        QTest::newRow("turned back, and another") << true << QSet<int>{0, 4};
+        QTest::newRow("turned back") << false << false << QSet<int>{0};
+        QTest::newRow("turned back, and another") << true << false << QSet<int>{0, 4};
+        QTest::newRow("turned back, with a newer copy") << false << true << QSet<int>{0};
     }
     void areKeptAsTheyWereLast()
     {
         QFETCH(bool, again);
+        QFETCH(bool, copied);
         QFETCH(QSet<int>, kept);
         ChangesDesk desk;
         desk.model->settings.loadRoomAtQuit.set(false);
@@ -70,6 +73,7 @@ private Q_SLOTS:
         desk.flip(3);
         desk.flipOption(0);
         desk.quit();
+        if (copied) desk.bringNewerCopy();
         desk.studio.proTools.start(desk.annasSong);
         desk.pass(60s);
         desk.flip(3);
@@ -80,8 +84,9 @@ private Q_SLOTS:
             desk.person.comesBack();
             desk.pass(5s);
         }
-        QCOMPARE(desk.flippedIn(desk.profile("Anna")), kept);
-        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
+        const Profile anna = desk.model->library.storedProfile("Anna")->profile;
+        QCOMPARE(desk.flippedIn(anna), kept);
+        QCOMPARE(desk.liveFlippedIn(anna), QSet<int>());
         QVERIFY(!desk.model->messages.pendingQuestion());
     }
 

@@ -19,21 +19,32 @@ void CurrentProfile::change(const std::function<void(Watched &)> &change)
     ::change(m_watched, change);
 }
 
+// Of its copies another may be in use by now, which wasn't just made.
+std::optional<Watched> CurrentProfile::watched() const
+{
+    std::optional<Watched> watched = m_watched;
+    const auto used = watched ? m_library.storedProfile(watched->profile.name) : std::nullopt;
+    if (!used || used->file == watched->profile.file) return watched;
+    watched->profile = used->ref();
+    watched->created = false;
+    return watched;
+}
+
 std::optional<StoredProfile> CurrentProfile::watchedProfile() const
 {
-    const auto watched = m_watched.value();
+    const auto watched = this->watched();
     return watched ? m_library.at(watched->profile.file) : std::nullopt;
 }
 
 bool CurrentProfile::isWatched(const ProfileRef &profile) const
 {
     const auto watched = m_watched.value();
-    return watched && watched->profile.file == profile.file;
+    return watched && sameIgnoringCase(watched->profile.name, profile.name);
 }
 
 QStringList CurrentProfile::changedByLoad() const
 {
-    const auto watched = m_watched.value();
+    const auto watched = this->watched();
     const auto profile = watchedProfile();
     return profile && !watched->created ? m_changes.open(*profile) : QStringList();
 }
@@ -283,10 +294,11 @@ QCoro::Task<> CurrentProfile::deleteProfile(StoredProfile profile)
 
 std::optional<LoadRequest> CurrentProfile::watchedLoad() const
 {
+    const auto watched = this->watched();
     const auto profile = watchedProfile();
-    if (!m_watched.value()) return {};
+    if (!watched) return {};
     const int count = profile ? m_prefs.compare()->changedByLoad(profile->profile).size() : 0;
-    return LoadRequest{.source = m_watched.value()->profile, .count = count};
+    return LoadRequest{.source = watched->profile, .count = count};
 }
 
 QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
@@ -295,7 +307,7 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
     switch (answer) {
     case PrefsAnswer::Load:
         if (load && !m_common.proTools.now().running) {
-            settled.notify(m_watched.value()->profile, answer);
+            settled.notify(watched()->profile, answer);
             clearWatchedProfile();
             load->how = How::Now;
         }

@@ -27,7 +27,7 @@ public:
                    ProToolsPrefs &prefs, Surfaces &surfaces, FinderWindows &finder,
                    Changes &changes, Capture &capture, Loading &loading);
 
-    std::optional<Watched> watched() const { return m_watched; }
+    std::optional<Watched> watched() const;
     bool isWatched(const ProfileRef &profile) const;
     QStringList changedByLoad() const; // labels, of the watched profile
     bool hasKey() const;               // its person may keep changes in it

@@ -110,7 +110,6 @@ void Changes::proToolsEnded()
 
 StoredProfile Changes::latest(const StoredProfile &profile) const
 {
-    if (const auto there = m_library.at(profile.file)) return *there;
     return m_library.storedProfile(profile.profile.name).value_or(profile);
 }
 

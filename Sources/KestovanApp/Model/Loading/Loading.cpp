@@ -258,7 +258,9 @@ void Loading::dropLoads(const std::function<bool(const ProfileRef &)> &which)
 
 void Loading::dropLoadOf(const ProfileRef &profile)
 {
-    dropLoads([&](const ProfileRef &other) { return other.file == profile.file; });
+    dropLoads([&](const ProfileRef &other) {
+        return other.file == profile.file || sameIgnoringCase(other.name, profile.name);
+    });
 }
 
 void Loading::dropLoadsBut(const ProfileRef &profile)

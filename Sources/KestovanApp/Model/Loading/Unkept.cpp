@@ -12,9 +12,7 @@ Unkept Unkept::only(bool withPrefs, bool withLive) const
 
 Unkept Unkept::notSince(const Unkept &now) const
 {
-    const ProfileRef its = profile.ref(), theirs = now.profile.ref();
-    const bool isSame =
-        its.file.isEmpty() ? sameIgnoringCase(its.name, theirs.name) : its.file == theirs.file;
+    const bool isSame = sameIgnoringCase(profile.profile.name, now.profile.profile.name);
     if (!isSame || !now.held.by) return *this;
     Unkept rest = *this;
     rest.prefs.removeIf([&](const QString &label) {
