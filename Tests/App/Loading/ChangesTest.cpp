@@ -271,6 +271,47 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked().filter("Pro Tools quit with").size(), 1);
     }
 
+    // He loads his profile from his drive while her song is open; she may come back the same way.
+    void arentThoseOfWhoTakesOver()
+    {
+        for (const QStringList &loads : {QStringList{"Ben"}, QStringList{"Ben", "Anna"}}) {
+            ChangesDesk desk;
+            desk.putProfile("Ben", {1}, {2});
+            desk.model->refreshFromDisk();
+            desk.flipOption(1);
+            desk.person.replies = [](const Question &question) {
+                return Person::Reply{question.title.startsWith("Restart") ? "Load When" : "Save"};
+            };
+            for (const QString &name : loads) {
+                const QUrl handOver("kestovan://load?profile=" + desk.file(name));
+                desk.studio.await(desk.model->automation.runScriptCommand(handOver));
+            }
+            desk.quit();
+            QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+        }
+    }
+
+    // Another's load was taken back; she works on.
+    void areTheirsWhoGoOn()
+    {
+        for (const bool isHerSong : {true, false}) {
+            ChangesDesk desk;
+            desk.person.replies = [](const Question &question) {
+                return Person::Reply{question.title.startsWith("Restart") ? "Load When" : "Update"};
+            };
+            if (!isHerSong) desk.studio.proTools.openSession(desk.jingle);
+            desk.pass(60s);
+            desk.putProfile("Anna", {0, 5}, {}); // by another Mac
+            desk.model->refreshFromDisk();
+            desk.studio.await(desk.model->signOut());
+            desk.model->loading.cancelQueuedApply();
+            desk.flipOption(1);
+            desk.quit();
+            QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+            QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 5}));
+        }
+    }
+
     void inEuControlAreNamed()
     {
         ChangesDesk desk;

@@ -40,7 +40,7 @@ QCoro::Task<bool> Automation::setOptionsNow(StoredProfile profile)
     const Turn turn =
         co_await m_common.proTools.whenTransportStopped(m_scope, "loading the profile");
     if (turn != Turn::Go) co_return false;
-    co_await m_live.applyLive(m_library.latest(profile).profile, LiveSettings::AsSessionOpens);
+    co_await m_current.loadLive(m_library.latest(profile));
     co_return true;
 }
 

@@ -135,6 +135,7 @@ void CurrentProfile::loadCancelled(const std::optional<Before> &before, bool und
             current = stored ? stored->ref() : ProfileRef{.name = *name};
         }
         make(current);
+        if (current && m_common.proTools.now().running) m_changes.goesOn(current->name);
         if (before->selected) m_library.select(*before->selected);
         m_watched = before->watched;
         if (!undone) m_common.messages.keepSaying(before->status); // else the undo has told

@@ -44,6 +44,11 @@ public:
     // meanwhile, and that run has its own.
     [[nodiscard]] QCoro::Task<bool> switchTo(StoredProfile profile);
     QCoro::Task<> applyCurrentProfile(std::optional<Before> before = {});
+    // Of whoever takes over: what that changes isn't the last person's.
+    QCoro::Task<LiveCounts> loadLive(StoredProfile profile)
+    {
+        return m_changes.loadLive(std::move(profile), LiveSettings::AsSessionOpens, true);
+    }
     // `chosen`: in the preview, so the person isn't asked again.
     QCoro::Task<> loadTicked(StoredProfile profile, QSet<QString> labels,
                              std::optional<How> chosen = {});

@@ -140,6 +140,16 @@ void Changes::works(const QString &name)
     });
 }
 
+// Without its file the profile counts as they came to it: what others have saved since stays so.
+void Changes::goesOn(const QString &name)
+{
+    note([profile = StoredProfile{{}, profileOf(name).profile}, found = present()](AtWork &atWork) {
+        atWork.take(found);
+        atWork.comes(profile, found);
+        atWork.give(found);
+    });
+}
+
 void Changes::nobodyWorks()
 {
     note([nobody = profileOf({}), found = present()](AtWork &atWork) {
@@ -180,10 +190,11 @@ QCoro::Task<bool> Changes::settled(Scope &scope)
     co_return !waits;
 }
 
-QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::Which which)
+QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::Which which,
+                                          bool byHand)
 {
     const Subscription turn = co_await m_loads.enter(m_scope);
-    const bool byHand = which == LiveSettings::All;
+    byHand |= which == LiveSettings::All;
     const int run = m_common.proTools.now().number;
     co_await m_live.refreshLive();
     menuRead();
@@ -194,8 +205,10 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
     // Another run has a menu of its own.
     if (const Run now = m_common.proTools.now(); now.running && now.number == run)
         note([=, found = present(), now = m_live.now().values()](AtWork &atWork) {
+            const QString name = nameKey(profile.profile.name);
+            const bool isThere = !atWork.people.isEmpty() && atWork.people.last().name() == name;
             AtWork::Person &person = atWork.comes(profile, found);
-            if (byHand) person.changed.clear(); // they gave that up
+            if (byHand && isThere) person.changed.clear(); // they gave that up
             atWork.give(now);
         });
     co_return LiveCounts::of(outcome);

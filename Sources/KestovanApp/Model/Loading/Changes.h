@@ -15,14 +15,16 @@ public:
     QCoro::Task<> recall(); // who worked before this program started again
     void proToolsStarted(); // with the preferences that are there now
     void proToolsEnded();   // and has written them
-    // Notes first what was changed in the Options menu until now. All: by hand; who loads their own
-    // again gives that up.
+    // Notes first what was changed in the Options menu until now. All is always by hand; who loads
+    // their own again so gives that up.
     QCoro::Task<LiveCounts> loadLive(StoredProfile profile,
-                                     LiveSettings::Which which = LiveSettings::AsSessionOpens);
+                                     LiveSettings::Which which = LiveSettings::AsSessionOpens,
+                                     bool byHand = false);
     // Until nobody's are being loaded. False: somebody's were.
     QCoro::Task<bool> settled(Scope &scope);
     // In a session of their own: what they change is theirs to keep, wherever their profile is.
     void works(const QString &name);
+    void goesOn(const QString &name); // somebody else's load was taken back
     // Its person has saved how things are: to go back from there is a change, too.
     void updated(const StoredProfile &profile);
     void nobodyWorks();             // who isn't known: what changes now isn't the next one's
