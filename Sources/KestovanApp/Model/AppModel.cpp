@@ -200,6 +200,7 @@ void AppModel::keepBackups(int count)
 void AppModel::profilesChanged()
 {
     sessions.profilesChanged();
+    runFollower.profilesChanged();
     attempt([this] { rigs.reloadRigs(); }, "Rigs");
     attempt([this] { automation.writeScriptInfo(); }, "Scripts");
 }

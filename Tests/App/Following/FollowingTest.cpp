@@ -1054,6 +1054,60 @@ private Q_SLOTS:
         QCOMPARE(desk.takeNotes(), QStringList{"Loaded “Anna”"});
     }
 
+    // The next quit leaves them as they are, and says so; one with somebody's in them doesn't.
+    void theRoomIsResetOnceFreshPreferencesWereUsed()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(true);
+        QString toSession, told;
+        desk.person.replies = [&](const Question &question) {
+            if (question.title.contains("quit with")) told = question.message;
+            return Person::Reply{question.title.contains("have changed") ? toSession : QString()};
+        };
+        const auto workInFreshOnes = [&](const QString &answer) {
+            toSession = answer;
+            desk.studio.await(desk.model->runFollower.startTrash(
+                {{ProTools::defaultPrefs(desk.studio.places)}, {}, true, {}}));
+            desk.pass(40s);
+            desk.studio.proTools.openSession(desk.annasSong);
+            desk.pass(60s);
+            desk.flip(3);
+            desk.quit();
+        };
+        workInFreshOnes("Not Now");
+        QVERIFY2(!told.contains("The room goes back"), qPrintable(told));
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
+        workInFreshOnes("Restart");
+        QVERIFY2(told.contains("The room goes back"), qPrintable(told));
+        QCOMPARE(desk.current(), "Room Default");
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>());
+    }
+
+    // Nobody's were loaded into them.
+    void aRestartWithoutALoadKeepsFreshPreferences()
+    {
+        for (const bool cancelled : {true, false}) {
+            Desk desk;
+            desk.model->settings.loadRoomAtQuit.set(true);
+            desk.studio.await(desk.model->runFollower.startTrash(
+                {{ProTools::defaultPrefs(desk.studio.places)}, {}, false, {}}));
+            desk.studio.proTools.start();
+            desk.pass(30s);
+            desk.flip(3);
+            Loading &loading = desk.model->loading;
+            desk.studio.await(loading.requestApply(
+                {.source = desk.model->library.storedProfile("Anna")->ref(), .how = How::Restart}));
+            QVERIFY(loading.waiting().restart);
+            if (cancelled)
+                loading.cancelQueuedApply();
+            else
+                desk.studio.files.remove(desk.file("Anna"));
+            desk.pass(60s);
+            desk.quit();
+            QCOMPARE(desk.flippedInPrefs(), QSet<int>{3});
+        }
+    }
+
     // Nobody loses by quitting the program what they thought was kept, or would be loaded.
     void aQuitTellsWhatWouldBeLost_data()
     {

@@ -224,6 +224,24 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
     }
 
+    // On another rig she has gone back since.
+    void savedAndTurnedBackElsewhereAreLoaded()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons.contains("Ignore") ? "Update" : "Restart"};
+        };
+        desk.flip(3);
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+        desk.putProfile("Anna", {0}, {});
+        desk.model->refreshFromDisk();
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(90s);
+        QCOMPARE(desk.flippedInPrefs(), QSet<int>{0});
+    }
+
     // Only an option, on its own page or by editing the profile.
     void inTheMenuSavedAndTurnedBackAreOffered_data()
     {
@@ -248,6 +266,7 @@ private Q_SLOTS:
         desk.flipOption(1);
         desk.quit();
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
+        QCOMPARE(desk.studio.notifications.posted.last().body, "Saved 1 live setting.");
     }
 
     // Her preferences couldn't be loaded, so she goes on with the others'.
@@ -315,13 +334,17 @@ private Q_SLOTS:
     void inEuControlAreNamed()
     {
         ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
         installEuControl(desk.studio);
         desk.studio.await(
             desk.model->surfaces.saveEuControl(*desk.model->library.storedProfile("Anna")));
         const QString file = desk.studio.euControl.configuration();
         desk.studio.put(file, desk.studio.get(file).replace("Medium", "High"));
+        desk.person.replies = [](const Question &) { return Person::Reply{"", {}}; };
         desk.quit();
         QCOMPARE(desk.takeAsked(), QStringList{"Pro Tools quit with 1 EuControl option"});
+        desk.studio.await(desk.model->current.answer(PrefsAnswer::ViewChanges));
+        QCOMPARE(desk.model->showing.page().tab, DetailTab::Eucon);
     }
 
     // The banner and the menu bar offer the same as the question.
@@ -330,15 +353,19 @@ private Q_SLOTS:
         QTest::addColumn<PrefsAnswer>("answer");
         QTest::addColumn<bool>("live");
         QTest::addColumn<QStringList>("open");
-        QTest::newRow("updated") << PrefsAnswer::Update << false << QStringList();
-        QTest::newRow("but live settings") << PrefsAnswer::Update << true << QStringList{"Anna"};
-        QTest::newRow("reverted") << PrefsAnswer::Load << true << QStringList();
+        QTest::addColumn<bool>("copied");
+        QTest::newRow("updated") << PrefsAnswer::Update << false << QStringList() << false;
+        QTest::newRow("but live settings")
+            << PrefsAnswer::Update << true << QStringList{"Anna"} << false;
+        QTest::newRow("reverted") << PrefsAnswer::Load << true << QStringList() << false;
+        QTest::newRow("to a newer copy") << PrefsAnswer::Load << true << QStringList() << true;
     }
     void arentAskedAboutOnceAnsweredElsewhere()
     {
         QFETCH(PrefsAnswer, answer);
         QFETCH(bool, live);
         QFETCH(QStringList, open);
+        QFETCH(bool, copied);
         ChangesDesk desk;
         desk.model->settings.loadRoomAtQuit.set(false);
         desk.person.replies = [](const Question &question) {
@@ -349,9 +376,11 @@ private Q_SLOTS:
         if (live) desk.flipOption(1);
         desk.quit();
         QCOMPARE(desk.model->runFollower.open(), QStringList{"Anna"});
+        if (copied) desk.bringNewerCopy({0, 5});
         desk.studio.await(desk.model->current.answer(answer));
         desk.pass(1s);
         QCOMPARE(desk.model->runFollower.open(), open);
+        if (copied) QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 5}));
         desk.person.comesBack();
         desk.pass(5s);
         QCOMPARE(desk.takeAsked().filter("Live settings changed").size(), open.size());
@@ -365,6 +394,22 @@ private Q_SLOTS:
         QVERIFY(desk.model->loading.waiting().load);
         desk.model->runFollower.applyWatchMode(false);
         QVERIFY(!desk.model->loading.waiting().load);
+    }
+
+    void arentAskedAboutOnceUpdatedByHand()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.person.replies = [](const Question &question) {
+            return question.buttons.contains("Ignore") ? Person::Reply{"", {}}
+                                                       : Person::Reply{"Update All"};
+        };
+        desk.flip(3);
+        desk.quit();
+        QCOMPARE(desk.model->runFollower.open(), QStringList{"Anna"});
+        desk.studio.await(
+            desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
+        QCOMPARE(desk.model->runFollower.open(), QStringList());
     }
 
     // She left the question open, and chose once more in the next run.

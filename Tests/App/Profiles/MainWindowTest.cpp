@@ -95,13 +95,19 @@ private Q_SLOTS:
             desk.studio.proTools.quit();
             desk.pass(20s);
         }
-        for (const int toggle : {2, 3}) {
+        for (const auto &[toggle, answer] :
+             {std::pair{2, "Not Now"}, {3, "Update “Anna”"}, {5, "Done"}}) {
             desk.studio.proTools.start(desk.annasSong);
             desk.pass(30s);
             desk.flip(toggle);
             desk.studio.proTools.quit();
             desk.pass(20s);
-            QVERIFY(click(window, toggle == 2 ? "Not Now" : "Update “Anna”"));
+            if (toggle == 5) {
+                QVERIFY(click(window, "View Changes…"));
+                goTo(*sheet(), "Changes", desk.toggles[toggle].label);
+                press(Qt::Key_Space);
+            }
+            QVERIFY(click(window, answer));
             desk.pass(20s);
             QVERIFY(!sheet() && !says(window, "match “Anna”"));
         }

@@ -327,6 +327,10 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
         viewChanges();
         co_return;
     case PrefsAnswer::DoneByHand:
+        if (choice()) { // Pro Tools is closed: there is nothing to make by hand
+            notNow();
+            co_return;
+        }
         change([](Watched &watched) { watched.manualChangesDone = true; });
         m_common.messages.keepSaying([this] {
             const auto watched = m_watched.value();
@@ -371,11 +375,15 @@ QCoro::Task<> CurrentProfile::updateWatched()
 
 void CurrentProfile::viewChanges()
 {
-    if (const auto watched = m_watched.value()) m_library.select(watched->profile.file);
+    const bool onlyEuControl = choice() && watchedProfile() && changedByLoad().isEmpty();
+    if (const auto watched = this->watched()) m_library.select(watched->profile.file);
     m_common.showing.showDifferences();
     m_prefs.reload();
     m_common.showing.open(Window::Main);
-    m_common.showing.setSheet(ChecklistSheet{});
+    if (onlyEuControl) // the checklist has preferences
+        m_common.showing.change([](Page &page) { page.tab = DetailTab::Eucon; });
+    else
+        m_common.showing.setSheet(ChecklistSheet{});
 }
 
 void CurrentProfile::notNow()

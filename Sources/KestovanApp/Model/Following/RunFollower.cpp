@@ -168,7 +168,9 @@ QCoro::Task<bool> RunFollower::continueLoad(Waiting waiting, Run quit)
     if (waiting.load) {
         const auto *profile = std::get_if<ProfileRef>(&waiting.load->source);
         if (profile && m_current.isWatched(*profile)) m_current.clearWatchedProfile();
-        co_await m_loading.run(*waiting.load, waiting.restart.has_value());
+        const LoadOutcome loaded =
+            co_await m_loading.run(*waiting.load, waiting.restart.has_value());
+        if (!loaded.error) m_skipRoomOnce = false; // no fresh preferences are left to keep
     }
     if (waiting.restart && m_common.proTools.still(quit))
         m_common.proTools.launch(waiting.restart->session);

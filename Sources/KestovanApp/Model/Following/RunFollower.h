@@ -31,6 +31,7 @@ public:
     QStringList open() const;
     // The last quit's question about that profile was answered in the banner or the menu.
     void settled(const ProfileRef &profile, PrefsAnswer answer);
+    void profilesChanged(); // what was saved in another way isn't asked about any more
 
 private:
     QCoro::Task<> becomeReady();

@@ -76,8 +76,8 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched,
               live = int(changed.live.size());
     m_current.expect(prefs ? differing : 0);
     if (!ofWorker) return {};
-    const auto room =
-        m_common.settings.loadRoomAtQuit.value() ? m_library.roomDefault() : std::nullopt;
+    const bool resets = m_common.settings.loadRoomAtQuit.value() && !m_skipRoomOnce;
+    const auto room = resets ? m_library.roomDefault() : std::nullopt;
     return Offer{changed, Questions::QuitFacts{.profile = name,
                                                .prefs = prefs,
                                                .live = live,
@@ -162,12 +162,22 @@ void RunFollower::settled(const ProfileRef &profile, PrefsAnswer answer)
     const Run last = m_common.proTools.now();
     const auto open = std::ranges::find_if(m_open, [&](const Open &open) {
         return open.quit == last.number && open.offer->facts &&
-               open.offer->changed.profile.file == profile.file;
+               sameIgnoringCase(open.offer->changed.profile.profile.name, profile.name);
     });
     if (open == m_open.end()) return;
     const Unkept rest = open->offer->changed.only(false, true);
     withdraw(open);
     if (answer == PrefsAnswer::Update && !rest.isEmpty()) start({rest}, last);
+}
+
+void RunFollower::profilesChanged()
+{
+    for (auto open = m_open.begin(); open != m_open.end();) {
+        const auto next = std::next(open);
+        const auto now = m_library.storedProfile(open->offer->changed.profile.profile.name);
+        if (now && open->offer->changed.isHeldBy(now->profile)) withdraw(open);
+        open = next;
+    }
 }
 
 QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer, Run quit)
@@ -212,7 +222,8 @@ QCoro::Task<> RunFollower::ask(Offer offer, Run quit)
         co_await m_current.answer(PrefsAnswer::Load, changed.profile.ref());
         co_return;
     }
-    m_changes.leave(changed); // what wasn't saved
+    const bool isSaved = answer.what == Questions::AtQuitAnswer::Update && answer.prefs;
+    if (!isSaved) m_changes.leave(changed);
     if (answer.what == Questions::AtQuitAnswer::Update) tellKept(offer, answer);
     if (!isWatched || !m_common.proTools.still(quit)) co_return;
     if (answer.what == Questions::AtQuitAnswer::Ignore)
@@ -238,7 +249,9 @@ void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &an
     // Another's may be there by now, and a profile may hold more than was asked about.
     const auto now = m_library.at(kept.profile.file);
     const bool isCurrent = prefs && now && m_prefs.compare()->isLoaded(now->profile);
-    const QString what = kept.isEmpty() ? QString() : "Saved " + changesText(kept) + ".";
+    const QString what = prefs ? changesText(kept) : counted(kept.live.size(), "live setting");
     m_common.messages.notify(offer.isAgreed ? "Profile " + name + " is ready" : "Updated " + name,
-                             isCurrent ? "It now has Pro Tools' current settings." : what);
+                             isCurrent        ? "It now has Pro Tools' current settings."
+                             : kept.isEmpty() ? QString()
+                                              : "Saved " + what + ".");
 }

@@ -38,6 +38,15 @@ bool Unkept::isLeft(const QString &label, const StoredProfile &now,
            held.prefs().holdsSame(prefs, label) && holdSame(profile.profile, now.profile, label);
 }
 
+bool Unkept::isHeldBy(const Profile &now) const
+{
+    for (const QString &label : prefs)
+        if (!holdSame(now, held.profile, label)) return false;
+    for (const auto &[id, value] : live.asKeyValueRange())
+        if (!now.live || now.live->value(id) != value) return false;
+    return eucon.isEmpty() || now.eucon == held.profile.eucon;
+}
+
 Profile Unkept::savedTo(const Profile &now, bool withPrefs, bool withLive) const
 {
     Profile saved = now;

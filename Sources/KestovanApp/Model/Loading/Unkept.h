@@ -25,6 +25,7 @@ struct Unkept {
     Unkept notSince(const Unkept &now) const;
     // Whether its person left that preference so, and both sides are still as they were.
     bool isLeft(const QString &label, const StoredProfile &now, const PrefsSnapshot &prefs) const;
+    bool isHeldBy(const Profile &now) const; // all of it
     // What an answer makes of the profile.
     Profile savedTo(const Profile &now, bool withPrefs, bool withLive) const;
 };
