@@ -127,6 +127,32 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedIn(ProfileFile::read(studio.files, hers)), (QSet<int>{0, 1}));
     }
 
+    // While Pro Tools starts again her profile is locked, and no answer could be followed.
+    void theCopiesAreAskedAboutOnceHerSessionIsBack()
+    {
+        DayDesk desk;
+        auto &studio = desk.studio;
+        desk.startProgram();
+        desk.putProfile("Anna", {0}, {});
+        const QString onDrive = "/Volumes/TRAVEL/Anna.kestovan";
+        studio.put(onDrive, studio.get(desk.file("Anna")));
+        SafeWriter writer(desk.mac);
+        Profile newer = desk.profile("Anna");
+        newer.knobMaps = {"Strip"};
+        ProfileFile::write(writer, onDrive, newer);
+        studio.workspace.eject("TRAVEL");
+        studio.workspace.mount("TRAVEL");
+        desk.pass(5s);
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons.first().startsWith("Remember")
+                                     ? QString()
+                                     : question.buttons.first()};
+        };
+        studio.proTools.start(desk.annasSong);
+        desk.pass(90s);
+        QCOMPARE(desk.takeAsked().filter("“Anna”"), QStringList{"“Anna” on “TRAVEL” is newer"});
+        QCOMPARE(desk.profile("Anna").knobMaps, newer.knobMaps);
+    }
 };
 
 QTEST_GUILESS_MAIN(StudioDayTest)

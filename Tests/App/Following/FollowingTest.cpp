@@ -231,6 +231,21 @@ private Q_SLOTS:
                  changed + QSet<int>{2});
     }
 
+    void aProfileThatAnotherMacHasJustMadeIsFollowed()
+    {
+        DayDesk desk;
+        const QString server = "/Volumes/SERVER/Studio";
+        desk.studio.workspace.mount("SERVER");
+        desk.studio.defaults.set("rigFolder", server);
+        desk.startProgram();
+        desk.pass(1min);
+        desk.studio.put(server + "/Profiles/Anna.kestovan",
+                        encode(desk.profileWith("Anna", {0, 1}, {})));
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        QCOMPARE(desk.takeAsked(), QStringList{"2 preferences have changed"});
+    }
+
     // As the settings say it.
     void aNewMarkersProfile_data()
     {
@@ -427,6 +442,84 @@ private Q_SLOTS:
             anna, QSet<QString>(all.begin(), all.end()), How::AtQuit));
         QCOMPARE(desk.current(), "Anna");
         QVERIFY(desk.model->signedIn.isUnlocked(anna.ref()));
+    }
+
+    void whatIsUnlockedByHandStaysSoUntilSomebodyComes()
+    {
+        Desk desk;
+        desk.model->settings.loadRoomAtQuit.set(true);
+        desk.studio.await(desk.model->sessions.selectCurrentProfile("Room Default"));
+        const ProfileRef ben = desk.model->library.storedProfile("Ben")->ref();
+        desk.model->signedIn.setKeySession("Ben");
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        QVERIFY(desk.model->signedIn.isUnlocked(ben));
+        desk.quit();
+        QVERIFY(!desk.model->signedIn.isUnlocked(ben));
+    }
+
+    // Ben's preferences are to be there tomorrow; she works on.
+    void whoGoesBackToTheirSessionWorksAsThemselves()
+    {
+        Desk desk;
+        desk.putPrefs({0, 1});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        installEuControl(desk.studio);
+        desk.studio.await(
+            desk.model->surfaces.saveEuControl(*desk.model->library.storedProfile("Anna")));
+        const QString eucon = desk.studio.euControl.configuration();
+        desk.studio.put(eucon, desk.studio.get(eucon).replace("Medium", "High"));
+        const StoredProfile ben = *desk.model->library.storedProfile("Ben");
+        const QStringList all = desk.model->prefs.compare()->changedByLoad(ben.profile);
+        desk.studio.await(desk.model->current.loadTicked(ben, QSet<QString>(all.begin(), all.end()),
+                                                         How::AtQuit));
+        QCOMPARE(desk.current(), "Ben");
+        desk.choose("Anna");
+        QCOMPARE(desk.current(), "Anna");
+        QVERIFY(!desk.model->loading.waiting().load);
+        QVERIFY(desk.studio.get(eucon).contains("High")); // what she has changed there
+    }
+
+    // Ben's EuControl settings came while no session was open.
+    void whoComesBackGetsTheirSurfaces()
+    {
+        Desk desk;
+        desk.putPrefs({0, 1});
+        installEuControl(desk.studio);
+        const QString eucon = desk.studio.euControl.configuration();
+        const auto bring = [&](const QString &name, const char *from, const char *to) {
+            desk.studio.put(eucon, desk.studio.get(eucon).replace(from, to));
+            Profile profile = desk.profileWith(name, {0, 1}, {});
+            profile.eucon =
+                EuControl::read(desk.studio.files, EuControl::Paths::standard(desk.studio.places));
+            ProfileFile::write(desk.model->writer, desk.file(name), profile);
+        };
+        bring("Ben", "Medium", "High");
+        bring("Anna", "High", "Medium");
+        desk.model->refreshFromDisk();
+        desk.answers({{"Switch to “Anna”?", "Switch"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.studio.proTools.closeSession();
+        desk.pass(60s);
+        desk.choose("Ben");
+        QVERIFY(desk.studio.get(eucon).contains("High"));
+        desk.studio.proTools.openSession(desk.annasSong);
+        desk.pass(60s);
+        QVERIFY(desk.studio.get(eucon).contains("Medium"));
+
+        // EuControl quits only once his song is open.
+        desk.studio.proTools.closeSession();
+        desk.studio.euControl.start();
+        desk.pass(60s);
+        desk.studio.euControl.refusesToQuit = true;
+        desk.choose("Ben");
+        desk.studio.euControl.refusesToQuit = false;
+        desk.pass(60s);
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(60s);
+        QVERIFY(desk.studio.get(eucon).contains("High"));
     }
 
     void aProfileIsLockedOnceItsSessionIsOver()
@@ -956,8 +1049,7 @@ private Q_SLOTS:
         desk.studio.proTools.start(desk.jingle);
         desk.pass(60s);
         for (const bool marks : {false, true}) {
-            NewProfileForm form(*desk.model);
-            desk.pass(1s); // the session has no marker: it offers one
+            NewProfileForm form(*desk.model); // the session has no marker: it offers one
             const Sheet sheet = newProfileSheet(form, form.state());
             if (!marks) all<Action>({sheet.content}).first().run();
             form.setName(marks ? " Zoe " : "Yves");

@@ -10,6 +10,8 @@ NewProfileForm::NewProfileForm(AppModel &model) : m_model(model)
     const Run run = model.proTools.now();
     if (!run.running || !run.session) return;
     m_session = fileTitle(run.session->file);
+    const auto followed = model.sessions.now(); // has read them when the session opened
+    m_addMarker = followed && followed->decided && followed->markers.isEmpty();
     model.messages.start(m_scope, lookForMarker(run.session->file), "Couldn't read the session");
 }
 

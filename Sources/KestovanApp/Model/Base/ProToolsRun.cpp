@@ -392,9 +392,13 @@ void ProToolsRun::launch(std::optional<QString> session)
 
 QCoro::Task<> ProToolsRun::launching(QString session)
 {
+    const auto loading = m_messages.loading(); // until those who follow its start see to it
     const bool there = !session.isEmpty() && co_await modified(m_scope, session);
-    if (const auto application = m_mac.workspace.application(ProTools::bundleId))
-        m_mac.workspace.open(*application, there ? session : QString());
+    const auto application = m_mac.workspace.application(ProTools::bundleId);
+    if (!application || !m_mac.workspace.open(*application, there ? session : QString())) co_return;
+    const auto giveUp = m_mac.clock.steady() + 180s;
+    while (!m_now.value().running && m_mac.clock.steady() < giveUp)
+        co_await m_mac.clock.sleep(m_scope, 300ms);
 }
 
 static QCoro::Task<> quitByItsMenu(ProToolsMenus menus, Scope &scope)

@@ -100,6 +100,11 @@ void CurrentProfile::make(const std::optional<ProfileRef> &profile, Finder finde
 int CurrentProfile::watchProfile(const StoredProfile &profile, Finder finder)
 {
     make(profile.ref(), finder);
+    return watch(profile);
+}
+
+int CurrentProfile::watch(const StoredProfile &profile)
+{
     m_watched = Watched{.profile = profile.ref()};
     m_loading.dropLoadsBut(profile.ref());
     m_prefs.reload();

@@ -37,6 +37,7 @@ public:
     void make(const std::optional<ProfileRef> &profile, Finder finder = Finder::Arrange);
     // `make`, then watches it; how many preferences differ.
     int watchProfile(const StoredProfile &profile, Finder finder = Finder::Arrange);
+    int watch(const StoredProfile &profile);         // the current one, as it is
     void watchCreated(const StoredProfile &profile); // just now, from Pro Tools
     void clearWatchedProfile();
     Before before() const; // that of a load that still waits, else now

@@ -62,7 +62,7 @@ void RunFollower::checkPrefsAtLaunch()
 {
     const auto profile = m_library.storedProfile(m_signedIn.now().current);
     if (!profile || !m_common.settings.watchSessions.value()) return;
-    const int count = m_current.watchProfile(*profile);
+    const int count = m_current.watch(*profile);
     if (count)
         m_common.messages.say(counted(count, "preference") +
                               (count == 1 ? " differs from " : " differ from ") +

@@ -134,6 +134,7 @@ QCoro::Task<> SessionFollower::readMarkers(OpenSession session)
 {
     if (!co_await mayAct(session)) co_return;
     const auto markers = co_await m_common.proTools.markers(m_scope, session);
+    m_library.refresh();                 // not every server tells what other Macs write
     co_await m_library.settled(m_scope); // a drive may have come with the session
     // It may have begun to play while they were read.
     if (co_await mayAct(session)) co_await decide(session, markers);
@@ -364,7 +365,7 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     const QString name = profile.profile.name;
     const Before before = m_current.before();
     const bool announced = m_announced && sameIgnoringCase(*m_announced, name);
-    const auto watched = m_current.watched();
+    const auto watched = report.switched ? std::nullopt : m_current.watched();
     const int count = announced && watched && watched->profile.file == profile.file
                           ? m_current.changedByLoad().size()
                           : m_current.watchProfile(profile);

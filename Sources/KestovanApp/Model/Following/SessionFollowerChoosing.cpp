@@ -121,6 +121,7 @@ QCoro::Task<bool> SessionFollower::leavesSession(QString name, bool restarts)
 QCoro::Task<> SessionFollower::matchSurfaces(StoredProfile profile)
 {
     if (!m_surfaces.changes(profile.profile).isEmpty()) {
+        m_announced.reset(); // who comes back to their session gets their own
         m_surfaces.forgetUndo();
         co_await m_surfaces.loadEuControl(profile.profile);
     }
