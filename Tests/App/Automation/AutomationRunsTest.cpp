@@ -132,6 +132,8 @@ private Q_SLOTS:
         const QByteArray before = desk.studio.get(prefs);
         const QString handOver = "load?profile=/Volumes/TRAVEL/Profiles/Ben.kestovan";
         QCOMPARE(desk.run(handOver), "FAILED Load of “Ben” cancelled - nothing was changed");
+        QCOMPARE(desk.app->messages.sessionStatus(),
+                 "Load of “Ben” cancelled - nothing was changed");
         QCOMPARE(desk.studio.get(prefs), before);
 
         desk.answer(0);

@@ -41,10 +41,33 @@ private Q_SLOTS:
     {
         Desk desk;
         const QString file = "/Volumes/TRAVEL/Profiles/Ben.kestovan";
+        desk.answer(0);
+        desk.studio.dialogs.meanwhile = [&] { desk.studio.workspace.eject("TRAVEL"); };
+        QVERIFY(desk.run("load?profile=" + file).startsWith("FAILED Couldn't load “Ben”: "));
+        QVERIFY(!desk.app->signedIn.now().current);
+        desk.studio.workspace.mount("TRAVEL");
         desk.studio.put(file, "{");
         const QString told = desk.run("load?profile=" + file);
         QVERIFY2(told.startsWith("FAILED Couldn't load “Ben”: "), qPrintable(told));
         QCOMPARE(desk.asked(), "Couldn't load “Ben”");
+    }
+
+    // The drive has it as it was before Ben worked here.
+    void takesOverTheLatestState()
+    {
+        Desk desk;
+        const QString drive = "/Volumes/TRAVEL/Profiles/",
+                      here = desk.app->library.rigFolder() + "/Ben.kestovan";
+        desk.studio.files.copy(drive + "Ben.kestovan", here);
+        const Profile before = ProfileFile::read(desk.studio.files, here);
+        Profile now = before;
+        now.settings =
+            ProfileFile::read(desk.studio.files, drive + "Chloe - Mixing.kestovan").settings;
+        SafeWriter writer(desk.studio.mac);
+        ProfileFile::write(writer, here, now, before);
+        desk.answer(0);
+        desk.run("load?profile=" + drive + "Ben.kestovan");
+        QVERIFY(desk.app->prefs.compare()->isLoaded(now));
     }
 
     void tellsThatItAsksAboutUndo()
@@ -156,6 +179,14 @@ private Q_SLOTS:
         QCOMPARE(desk.reply(load), "“Hank”: 1 Finder window arranged");
         QCOMPARE(desk.studio.finder.windows().size(), 1);
         QCOMPARE(desk.studio.finder.windows().first().tabs.first().name({}), "Hank");
+    }
+
+    void tellsThatItIsThereWhateverHangs()
+    {
+        Desk desk;
+        desk.run("profiles"); // every place answered just now
+        const Subscription stalled = desk.studio.files.stall("/Volumes/TRAVEL");
+        QCOMPARE(desk.reply(desk.send("ping"), 1s), "Kestovan is running");
     }
 
     void tellsThatTheRigFolderDoesntAnswer()

@@ -93,13 +93,15 @@ QCoro::Task<> Automation::runScriptCommand(QUrl url)
         result = {false, QString::fromUtf8(error.what())};
     }
     m_replies.write(*command, result);
-    if (!result.ok) m_common.messages.say("SoundFlow: " + result.message);
+    if (!result.ok) m_common.messages.say((handsOver ? "" : "SoundFlow: ") + result.message);
 }
 
 QCoro::Task<ScriptResult> Automation::perform(ScriptCommand command)
 {
-    m_library.refresh();
-    co_await m_library.settled(m_scope);
+    if (command.kind != Kind::Ping && command.kind != Kind::Help) { // whoever asks won't wait long
+        m_library.refresh();
+        co_await m_library.settled(m_scope);
+    }
     switch (command.kind) {
     case Kind::Load:
         co_return co_await scriptLoad(command);

@@ -5,6 +5,7 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Profiles/ProfileFile.h"
+#include "KestovanKit/Profiles/ProfileSync.h"
 
 using Part = ScriptCommand::Part;
 
@@ -47,18 +48,23 @@ QCoro::Task<bool> Automation::setOptionsNow(StoredProfile profile)
 QCoro::Task<ScriptResult> Automation::handOver(QString file)
 {
     file = standardPath(file);
-    auto why = co_await whyUnreadable(file);
-    if (!why) {
-        m_drives.useTemporarily(parentFolder(file), file);
-        co_await m_library.settled(m_scope);
-    }
-    const auto profile = m_library.at(file);
-    if (!why && !profile) why = "Its drive is gone.";
-    if (why) {
+    const auto refuse = [&](const QString &why) {
         // The loader has quit: nobody else would tell.
         const QString title = "Couldn't load " + quoted(fileTitle(file));
-        m_common.messages.showError(title, *why + " Nothing was changed.");
-        co_return {false, title + ": " + *why};
+        m_common.messages.showError(title, why + " Nothing was changed.");
+        return ScriptResult{false, title + ": " + why};
+    };
+    if (const auto why = co_await whyUnreadable(file)) co_return refuse(*why);
+    m_drives.useTemporarily(parentFolder(file), file);
+    co_await m_library.settled(m_scope);
+    auto profile = m_library.at(file);
+    if (!profile) co_return refuse("Its drive is gone.");
+    // The drive may have it as it was before its person worked here.
+    const auto used = m_library.storedProfile(profile->profile.name);
+    if (used && ProfileSync::compare(profile->profile, used->profile) ==
+                    ProfileSync::Relation::OtherNewer) {
+        profile = used;
+        m_library.select(used->file);
     }
     m_common.showing.open(Window::Main);
     const QString name = quoted(profile->profile.name);
@@ -66,6 +72,8 @@ QCoro::Task<ScriptResult> Automation::handOver(QString file)
     const Subscription follows = m_loading.follow(load);
     const auto &wanted = std::get<ProfileRef>(load.source);
     const How how = co_await m_loading.accept(load);
+    if (how != How::No && !m_library.at(wanted.file))
+        co_return refuse("Its file can't be reached any more.");
     if (how == How::No || !co_await setOptionsNow(*profile))
         co_return {false, "Load of " + name + " cancelled - nothing was changed"};
     const Before before = m_current.before();
