@@ -67,7 +67,8 @@ public:
         Profile anna = m_desk.profile("Anna");
         anna.eucon =
             EuControl::read(m_desk.studio.files, EuControl::Paths::standard(m_desk.studio.places));
-        m_desk.studio.put(m_desk.file("Anna"), encode(anna));
+        SafeWriter writer(m_desk.mac);
+        ProfileFile::write(writer, m_desk.file("Anna"), anna);
         m_desk.putProfile("Chloe", {2}, {});
         m_desk.studio.workspace.mount("TRAVEL");
         m_desk.studio.put(m_chloes, m_desk.studio.get(m_desk.file("Chloe")));
