@@ -412,6 +412,35 @@ private Q_SLOTS:
         QVERIFY(!desk.studio.files.exists(to + anna));
     }
 
+    // Two rigs had a profile of Anna, each of its own. Ben's two come along, one of them since an
+    // earlier move that was cut short.
+    void aProfileStaysBehindWhereOthersHaveOneOfItsName()
+    {
+        RigsDesk desk(false);
+        const QString to = "/Volumes/SERVER/Rigs";
+        desk.studio.workspace.mount("SERVER");
+        const auto put = [&](const QString &folder, const QString &name, int day) {
+            const QDateTime created({2025, 3, day}, {10, 27}, Qt::UTC);
+            desk.studio.put(folder + "/Profiles/" + name + ' ' + QString::number(day) + ".kestovan",
+                            encode(Profile{.name = name, .created = created}));
+        };
+        put(to, "Anna", 14);
+        put(to, "Ben", 15);
+        put(desk.folder, "ANNA", 19);
+        put(desk.folder, "Ben", 15);
+        put(desk.folder, "Ben", 16);
+        desk.studio.dialogs.openAnswers = {{to}};
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->chooseRigFolder());
+        desk.settle();
+        QCOMPARE(desk.studio.files.list(to + "/Profiles"),
+                 QStringList({"Anna 14.kestovan", "Ben 15.kestovan", "Ben 16.kestovan"}));
+        QCOMPARE(desk.studio.files.list(desk.folder + "/Profiles"),
+                 QStringList("ANNA 19.kestovan"));
+        QVERIFY(desk.studio.dialogs.asked.last().message.startsWith(
+            "Already in the new folder, so not moved: ANNA 19.kestovan."));
+    }
+
     void undoKnowsAMoveMadeWhileTheRigFolderChanges()
     {
         RigsDesk desk(false);

@@ -1,10 +1,11 @@
 #include "KestovanApp/Model/Plugins/RigFolder.h"
 
 #include "KestovanApp/Model/Profiles/FileMove.h"
+#include "KestovanApp/Model/Profiles/ProfileFolder.h"
 #include "KestovanKit/Base/Readable.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/RigsPackage.h"
-#include "KestovanKit/Profiles/Profile.h"
+#include "KestovanKit/Profiles/ProfileFile.h"
 
 #include <map>
 
@@ -17,10 +18,29 @@ QStringList profileFiles(const AnyThread &mac, const QString &folder)
     return files;
 }
 
+// Whose profiles others have in the new folder. What an earlier move has left there isn't theirs.
+QSet<QString> namesTaken(const FileOps &files, const QString &from, const QString &to)
+{
+    QSet<QString> names;
+    for (const ProfileFolder::File &file : ProfileFolder::read(files, to, {}).profiles) {
+        try {
+            const QString &there = file.stored.file;
+            if (isSameFile(files, from + u'/' + lastComponent(there), there)) continue;
+        } catch (const FileError &) {
+            // No such file in the old folder.
+        }
+        names << file.nameKey;
+    }
+    return names;
+}
+
 // Takes files along while others may still save, rename or trash them.
 class Carrier {
 public:
-    Carrier(const AnyThread &mac, const SafeWriter &writer) : m_mac(mac), m_writer(writer) {}
+    Carrier(const AnyThread &mac, const SafeWriter &writer, const QSet<QString> &taken = {})
+        : m_mac(mac), m_writer(writer), m_taken(taken)
+    {
+    }
 
     // Does nothing for one that hasn't changed since the last time.
     void carry(const QString &from, const QString &to)
@@ -33,6 +53,7 @@ public:
         m_isNews = true;
         try {
             if (!m_mac.files.exists(to)) {
+                if (isTaken(from)) return;
                 m_mac.files.copy(from, to);
                 file.made = m_mac.files.info(to);
             }
@@ -98,6 +119,15 @@ private:
         int rounds = 0; // a server may never keep the copy as it was written
         QString failure = {};
     };
+    bool isTaken(const QString &from) const
+    {
+        if (m_taken.isEmpty() || !Profile::isProfileFile(from)) return false;
+        try {
+            return m_taken.contains(nameKey(ProfileFile::read(m_mac.files, from).name));
+        } catch (const JsonError &) {
+            return false; // it goes by its file name
+        }
+    }
     bool isGone(const QString &from) const // itself, not its drive
     {
         return !m_mac.files.exists(from) && m_mac.files.exists(parentFolder(from));
@@ -115,6 +145,7 @@ private:
 
     const AnyThread m_mac;
     const SafeWriter m_writer;
+    const QSet<QString> m_taken;   // names of profiles
     std::map<QString, File> m_all; // by the original
     bool m_isNews = false;
 };
@@ -181,7 +212,7 @@ RigFolder::Left RigFolder::carryOver(const AnyThread &mac, const SafeWriter &wri
     const auto isShared = [&] { return contents(mac, from, thisRig).shared; };
     const bool stays = originals == Originals::Stay || isShared();
     mac.files.makePath(to + "/Profiles");
-    Carrier carrier(mac, writer);
+    Carrier carrier(mac, writer, namesTaken(mac.files, from + "/Profiles", to + "/Profiles"));
     const auto copyProfiles = [&] {
         do
             for (const QString &name : profileFiles(mac, from))
