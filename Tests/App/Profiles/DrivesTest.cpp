@@ -378,6 +378,26 @@ private Q_SLOTS:
         QVERIFY(desk.messages.sessionStatus().endsWith(" - it's still on “TRAVEL” too"));
     }
 
+    void copyingLeavesADuplicateOnTheDriveAlone()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        const QString ours = desk.rig + "/Anna.kestovan", theirs = desk.onDrive + "/Anna.kestovan",
+                      duplicate = desk.onDrive + "/Anna copy.kestovan";
+        desk.save(ours, desk.named("Anna"));
+        const QByteArray before = desk.studio.get(ours);
+        for (const QString &file : {theirs, duplicate})
+            desk.studio.put(file, before);
+        desk.save(ours, desk.changed(ours, "ours"));
+        desk.library.addLocation(desk.onDrive, false);
+        desk.finish();
+        desk.signedIn.made("Anna");
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.drives.copy(desk.stored("Anna"), desk.onDrive));
+        QCOMPARE(desk.onDisk(theirs).proToolsVersion, "ours");
+        QCOMPARE(desk.studio.get(duplicate), before);
+    }
+
     void replacesNoCopyThatCouldNotBeBackedUp()
     {
         DrivesDesk desk;

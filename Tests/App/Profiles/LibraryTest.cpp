@@ -232,6 +232,45 @@ private Q_SLOTS:
         QCOMPARE(desk.stored("room default").file, room);
     }
 
+    // A safety copy that was made in the Finder.
+    void aDuplicateIsInUseOnlyOnceItIsNewer_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("original");
+        QTest::addColumn<QString>("duplicate");
+        const QString dated = "Anna 2026-03-01 14.05.09", room = "Room Default";
+        QTest::newRow("plain") << "Anna"
+                               << "Anna"
+                               << "Anna copy";
+        QTest::newRow("dated") << "Anna" << dated << dated + " copy";
+        QTest::newRow("renamed") << "Anna" << dated << "Old";
+        QTest::newRow("the room's") << room << room << room + " copy";
+    }
+    void aDuplicateIsInUseOnlyOnceItIsNewer()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, original);
+        QFETCH(QString, duplicate);
+        LibraryDesk desk;
+        const bool isRoom = name != "Anna";
+        const auto put = [&](const QString &title, const Profile &profile) {
+            desk.studio.put((isRoom ? desk.room : desk.rig) + u'/' + title + ".kestovan",
+                            encode(profile));
+        };
+        const auto inUse = [&] {
+            desk.refresh();
+            const QString file = desk.stored(name).file;
+            return !isRoom || desk.library.roomDefault()->file == file ? fileTitle(file) : "";
+        };
+        Profile profile = desk.named(name);
+        put(original, profile);
+        put(duplicate, profile);
+        QCOMPARE(inUse(), original);
+        profile.updated = profile.created.addDays(1);
+        put(duplicate, profile);
+        QCOMPARE(inUse(), duplicate);
+    }
+
     void whatIsWorkedOnIsFollowedToAnotherName()
     {
         LibraryDesk desk;

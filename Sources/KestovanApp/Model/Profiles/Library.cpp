@@ -173,7 +173,7 @@ bool Library::isHeld(const QString &file) const
 std::optional<StoredProfile> Library::roomDefault() const
 {
     for (const StoredProfile &profile : profiles())
-        if (isRoom(profile.file)) return profile;
+        if (isRoom(profile.file) && !copyInUse(profile.file)) return profile;
     return {};
 }
 
@@ -371,10 +371,9 @@ void Library::put(const StoredProfile &profile)
     drop(profile.file);
     auto &folder = m_folders[parentFolder(profile.file)].read;
     if (!folder || !folder->listed) folder = ProfileFolder{.listed = true};
-    const auto at = std::ranges::find_if(
-        folder->profiles, [&](const auto &other) { return other.stored.file > profile.file; });
     // Read again at the next look: another Mac may have written it in the meantime.
-    folder->profiles.insert(at, {profile});
+    folder->profiles << ProfileFolder::File{profile};
+    std::ranges::sort(folder->profiles, {}, &ProfileFolder::File::order);
     if (isHeld(profile.file)) m_held = profile;
 }
 

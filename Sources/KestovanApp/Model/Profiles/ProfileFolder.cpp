@@ -44,6 +44,13 @@ FavoriteNames favoriteNames(const SavedPreferences &preferences)
     return names;
 }
 
+std::tuple<QString, bool, qsizetype, QString> ProfileFolder::File::order() const
+{
+    const QString &file = stored.file;
+    return {nameKey, !sameIgnoringCase(ProfileFile::nameIn(file), stored.profile.name), file.size(),
+            file};
+}
+
 ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
                                   const ProfileFolder &before)
 {
@@ -83,6 +90,7 @@ ProfileFolder ProfileFolder::read(const FileOps &files, const QString &folder,
         else if (!lastComponent(look.path).startsWith("._")) // attributes that some disks keep
             now.unreadable << Unreadable{
                 look.path, look.why, knownNames.value(look.path, ProfileFile::nameIn(look.path))};
+    std::ranges::sort(now.profiles, {}, &File::order);
     return now;
 }
 

@@ -26,6 +26,8 @@ struct ProfileFolder {
         bool altered = stored.profile.integrityState() == Profile::Integrity::Changed;
         FavoriteNames favorites = favoriteNames(stored.profile);
         bool operator==(const File &) const = default;
+        // Of one name, that whose file has it comes first; then the shorter file names.
+        std::tuple<QString, bool, qsizetype, QString> order() const;
     };
 
     bool listed = false; // false: it isn't there, or can't be looked into
