@@ -62,7 +62,8 @@ void RigsPackage::makeRigsFolder()
     try {
         m_mac.files.makePath(rigsFolder());
     } catch (const FileError &error) {
-        if (error.kind != FileError::Kind::NotFound) throw;
+        // What can't be written may be read all the same.
+        if (error.kind != FileError::Kind::NotFound) return;
         throw FileError(error.kind, "“" + parentFolder(m_path) + "” isn't connected right now.");
     }
 }
@@ -94,6 +95,7 @@ RigsPackage::Settings RigsPackage::settings() const
 void RigsPackage::setReference(const SafeWriter &writer, const std::optional<QString> &rig,
                                const std::optional<QString> &insteadOf)
 {
+    makeRigsFolder(); // or tells that it isn't connected
     const QString path = m_path + "/settings.json";
     SafeWriter::merging([&] {
         const auto before = replaceable(path);
@@ -113,5 +115,6 @@ void RigsPackage::setReference(const SafeWriter &writer, const std::optional<QSt
 
 void RigsPackage::remove(const QString &rig)
 {
+    makeRigsFolder(); // or tells that it isn't connected
     m_mac.files.remove(rigPath(rig));
 }

@@ -572,10 +572,19 @@ private Q_SLOTS:
         desk.settings.rigFolder.set("/Volumes/SERVER/Rigs");
         desk.refresh();
         QCOMPARE(desk.rigs->now().table->rigs().size(), 1);
+        move(desk, {{peak, true}});
         desk.studio.workspace.eject("SERVER");
         desk.refresh(true);
-        QCOMPARE(desk.rigs->now().status, "Couldn't write this rig's file: “/Volumes/SERVER/Rigs” "
-                                          "isn't connected right now.");
+        const QString away = "“/Volumes/SERVER/Rigs” isn't connected right now.";
+        QCOMPARE(desk.rigs->now().status, "Couldn't write this rig's file: " + away);
+        QCOMPARE(failureOf([&] { desk.studio.await(desk.rigs->undoLastPluginMove()); }), away);
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->removeRig("THIS"));
+        QCOMPARE(desk.studio.dialogs.asked.last().message, away);
+        desk.rigs->setReferenceRig("THIS");
+        desk.settle();
+        QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't set the reference rig");
+        QCOMPARE(desk.studio.dialogs.asked.last().message, away);
         QVERIFY(desk.rigs->now().thisRig);
         QVERIFY(!desk.studio.files.exists("/Volumes/SERVER"));
         desk.studio.workspace.mount("SERVER");

@@ -81,12 +81,7 @@ RigReading::InFolder RigReading::readFolder(const AnyThread &mac, const QString 
                                             const QString &thisRig)
 {
     RigsPackage package = RigsPackage::in(mac, folder);
-    try {
-        package.makeRigsFolder(); // so that it can be watched
-    } catch (const FileError &error) {
-        // What can't be written may be read all the same.
-        if (error.kind == FileError::Kind::NotFound) throw;
-    }
+    package.makeRigsFolder(); // so that it can be watched
     return {
         package.rigs(), package.settings().referenceRig,
         PluginMover(mac).lastBatch(package.movesPath(thisRig), PluginInventory::Paths::standard())};

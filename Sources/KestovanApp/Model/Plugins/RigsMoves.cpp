@@ -115,10 +115,12 @@ QCoro::Task<> Rigs::undoLastPluginMove()
     if (!now().undoCount || m_undoing) co_return;
     const Running undoing(m_undoing);
     Mac &mac = m_common.mac;
-    const QString log = package().movesPath(m_common.settings.rigID());
-    const auto moves =
-        co_await m_common.reachability.on(m_scope, folder(), [mac = AnyThread(mac), log] {
-            return PluginMover(mac).undoMoves(log, PluginInventory::Paths::standard());
+    const auto moves = co_await m_common.reachability.on(
+        m_scope, folder(),
+        [mac = AnyThread(mac), package = package(), rig = m_common.settings.rigID()]() mutable {
+            package.makeRigsFolder(); // throws when the log is out of reach, not empty
+            return PluginMover(mac).undoMoves(package.movesPath(rig),
+                                              PluginInventory::Paths::standard());
         });
     if (moves) co_await movePlugins(*moves, false);
 }
