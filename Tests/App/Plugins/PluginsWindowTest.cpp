@@ -158,6 +158,23 @@ private Q_SLOTS:
         }
     }
 
+    void tellsHowOldListsAreWhenItOpensAgain()
+    {
+        RigsDesk desk;
+        PluginsWindow window(desk.common, *desk.rigs);
+        present(window);
+        desk.settle();
+        window.close();
+        desk.wait(std::chrono::hours(6));
+        desk.refresh();
+        turn();
+        desk.wait(std::chrono::hours(2));
+        window.show();
+        const RowModel &list = window.findChild<RowList *>()->rows();
+        QCOMPARE(list.headerData(5, Qt::Horizontal, Qt::DisplayRole).toString(),
+                 "Studio A (this Mac)\nPT ? · 8 hours ago");
+    }
+
     void copiesTheReportAndMovesTheFolder()
     {
         RigsDesk desk;

@@ -17,14 +17,20 @@ PluginsWindow::PluginsWindow(Common &common, Rigs &rigs) : m_rigs(rigs), m_page(
         [this, sheet](const auto &now) {
             const auto &[rigs, view, proToolsRuns] = now;
             if (!rigs.uadEnabled) m_page.dropUADFilter();
-            set(m_page.describe(rigs, view));
-            setMinimumSize(820, 520); // a pane sets its own
+            describe();
             sheet->set(m_page.sheet(rigs, view));
         });
+}
+
+void PluginsWindow::describe()
+{
+    set(m_page.describe(m_rigs.now(), m_page.view()));
+    setMinimumSize(820, 520); // a pane sets its own
 }
 
 void PluginsWindow::showEvent(QShowEvent *event)
 {
     Pane::showEvent(event);
+    describe(); // the lists have grown older
     if (!event->spontaneous()) m_rigs.windowShown();
 }

@@ -12,6 +12,8 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
+    void describe();
+
     Rigs &m_rigs;
     PluginsPage m_page;
 };
