@@ -175,6 +175,25 @@ private Q_SLOTS:
         QCOMPARE(desk.model->live.liveDifferences(desk.profile("Ben")), QStringList());
     }
 
+    // It uses Pro Tools' Preferences window, which a restart would close. Pro Tools ends during the
+    // first one.
+    void aSessionWaitsForTheCheckOfANewVersion()
+    {
+        Desk desk;
+        desk.studio.proTools.install("2031.6.0");
+        desk.answers({{"hasn't been checked yet", "Check Now"}, {"changed", "Restart"}});
+        desk.studio.proTools.start(desk.annasSong);
+        for (int i = 0; i < 60 && !desk.status().startsWith("Checking"); ++i)
+            desk.pass(1s);
+        desk.studio.proTools.forceQuit();
+        desk.pass(60s);
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(120s);
+        QCOMPARE(desk.model->prefs.prefsCheck().value_or(PrefsCheck::Report()).proToolsVersion,
+                 "2031.6.0");
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+    }
+
     // A save alone brings nothing up again; a new marker does.
     void severalMarkersAreAskedAboutOnce()
     {

@@ -116,17 +116,20 @@ QCoro::Task<> SessionFollower::sessionSaved(OpenSession session)
         co_await m_live.saveLive(*profile);
 }
 
-// Once nothing is asked, nothing plays and nobody is being switched to, all at one time. False: the
-// session has gone, the person gave up, or somebody else waits for the same.
+// Once nothing is asked, nothing plays, nobody is being switched to, and Pro Tools' own window
+// isn't in use, all at one time. False: the session has gone, the person gave up, or somebody else
+// waits for the same.
 QCoro::Task<bool> SessionFollower::mayAct(OpenSession session)
 {
     do {
         co_await m_common.messages.quiet(m_scope);
         const Turn turn = co_await m_common.proTools.whenTransportStopped(
-            m_scope, "reading the session's marker", session.file);
+            m_scope, "reading the session's marker",
+            QString::number(session.number)); // its file may have been opened again
         if (turn == Turn::Cancelled) withdrawApproval();
         if (turn != Turn::Go || !isStill(session)) co_return false;
-    } while (!m_common.messages.isQuiet() || !co_await m_changes.settled(m_scope));
+    } while (!m_common.messages.isQuiet() || !co_await m_changes.settled(m_scope) ||
+             !co_await m_window.settled(m_scope));
     co_return true;
 }
 

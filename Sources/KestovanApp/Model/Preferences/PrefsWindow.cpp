@@ -47,6 +47,14 @@ QString PrefsWindow::lineOf(const Entry &entry) const
            m_prefs.compare()->display(entry.setting, entry.hex);
 }
 
+QCoro::Task<bool> PrefsWindow::settled(Scope &scope)
+{
+    bool waits = false;
+    for (; m_checking.value() || m_runsQueue; waits = true)
+        co_await m_common.mac.clock.sleep(scope, 300ms);
+    co_return !waits;
+}
+
 QCoro::Task<> PrefsWindow::afterProToolsStarted()
 {
     m_prefs.reload();

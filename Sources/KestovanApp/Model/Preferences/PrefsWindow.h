@@ -11,6 +11,9 @@ public:
     bool checking() const { return m_checking; }
     std::optional<QString> checkNote() const { return m_note; } // why the last check gave no report
 
+    // Until no check and no queue is under way. False: one was.
+    QCoro::Task<bool> settled(Scope &scope);
+
     // The check offered for a new version, then the queue.
     QCoro::Task<> afterProToolsStarted();
     QCoro::Task<> checkAgainstProTools();

@@ -85,6 +85,7 @@ QCoro::Task<> PrefsWindow::reportOfferedCheck()
 {
     const auto report = m_prefs.prefsCheck();
     if (!report || report->proToolsVersion != ProTools::installedVersion(m_common.mac)) {
+        m_common.mac.defaults.set("checkOfferedVersion", {}); // the next start offers it again
         if (const auto note = m_note.value())
             m_common.messages.showError("Couldn't check Pro Tools", *note);
         co_return;
@@ -121,12 +122,11 @@ QCoro::Task<> PrefsWindow::checkAgainstProTools()
                  " needs Accessibility access to read Pro Tools' Preferences window.";
         co_return;
     }
-    const Turn turn =
-        co_await m_common.proTools.whenProToolsReady(m_scope, "checking against Pro Tools");
-    if (turn != Turn::Go || m_checking.value() || !m_common.proTools.now().running) co_return;
     m_checking = true;
     const auto done = qScopeGuard([this] { m_checking = false; });
-    co_await check();
+    const Turn turn =
+        co_await m_common.proTools.whenProToolsReady(m_scope, "checking against Pro Tools");
+    if (turn == Turn::Go && m_common.proTools.now().running) co_await check();
 }
 
 QCoro::Task<> PrefsWindow::check()
