@@ -24,6 +24,13 @@ struct ChangesDesk : DayDesk {
         pass(60s);
         takeAsked();
     }
+    // A profile as an older Pro Tools has saved it.
+    void putOlder(Profile profile)
+    {
+        profile.proToolsVersion = "2023.6.0";
+        put(rig, profile);
+        model->refreshFromDisk();
+    }
     // In Anna's profile, by hand; Pro Tools follows.
     void editOption(int option)
     {

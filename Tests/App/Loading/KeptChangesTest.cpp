@@ -185,6 +185,42 @@ private Q_SLOTS:
                                          "/Pro Tools Versions/Pro Tools Prefs 2025.6.0.prefs"));
     }
 
+    // One was there before this run, so the update for a new version leaves it to her.
+    void areKeptAfterAnUpdateForANewVersion_data()
+    {
+        QTest::addColumn<bool>("putAside");
+        QTest::addColumn<QSet<int>>("kept");
+        QTest::newRow("asked about") << false << QSet<int>{0, 3, 4};
+        QTest::newRow("put aside before") << true << QSet<int>{0, 3};
+    }
+    void areKeptAfterAnUpdateForANewVersion()
+    {
+        QFETCH(bool, putAside);
+        QFETCH(QSet<int>, kept);
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putPrefs({0, 4});
+        desk.putOlder(desk.profile("Anna"));
+        desk.person.replies = [](const Question &question) {
+            return question.title.endsWith("changed") ? Person::Reply{"", std::nullopt}
+                                                      : Person::Reply{"Update"};
+        };
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        if (putAside) desk.studio.await(desk.model->current.answer(PrefsAnswer::NotNow));
+        desk.flip(3);
+        desk.flipOption(1);
+        desk.takeAsked();
+        desk.quit();
+        const QString rest =
+            putAside ? "1 changed live setting" : "1 changed preference and 1 changed live setting";
+        QCOMPARE(desk.takeAsked(), (QStringList{"Pro Tools is now 2024.10.2. Update “Anna”?",
+                                                "Pro Tools quit with " + rest}));
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), kept);
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+    }
+
     // She answers for the morning while she works again, as her profile had it before.
     void savedLateArentChangedBack()
     {

@@ -50,6 +50,29 @@ private Q_SLOTS:
         QCOMPARE(found.prefs.size(), asked);
         QCOMPARE(desk.flippedIn(found.savedTo(desk.profile("Anna"), true, true)), saved);
     }
+
+    // A new Pro Tools has stored the first two in another form, and the third was changed. Anna's
+    // profile has only the first one flipped.
+    void areTakenInTheFormOfANewVersion()
+    {
+        DayDesk desk;
+        const auto put = [&](const QSet<int> &flipped, quint16 layout) {
+            PrefsSample sample{.layout = layout};
+            for (const int i : flipped)
+                sample.settings.insert(desk.toggles[i].label, desk.other(desk.toggles[i]));
+            desk.studio.put(ProTools::defaultPrefs(desk.studio.places), sample.bytes(desk.mac));
+        };
+        put({0, 1}, 2);
+        desk.startProgram();
+        const auto started = desk.model->prefs.now();
+        put({0, 1, 2}, 3);
+        Profile hers = desk.profileWith("Anna", {0}, {});
+        const QString label = desk.toggles[0].label, block = desk.toggles[0].spans[0].block;
+        hers.settings[label].layouts = {{block, 2}};
+        const Profile saved = desk.model->capture.held(started)->savedTo(hers, {}, &hers);
+        QCOMPARE(desk.flippedIn(saved), (QSet<int>{0, 2}));
+        QCOMPARE(saved.settings[label].layouts->value(block), 3);
+    }
 };
 
 QTEST_GUILESS_MAIN(UnkeptTest)

@@ -30,10 +30,7 @@ private Q_SLOTS:
     void ofAnotherArentTakenForANewVersion()
     {
         ChangesDesk desk;
-        Profile his = desk.profile("Ben");
-        his.proToolsVersion = "2023.6.0";
-        desk.put(desk.rig, his);
-        desk.model->refreshFromDisk();
+        desk.putOlder(desk.profile("Ben"));
         desk.person.replies = [](const Question &question) {
             return Person::Reply{question.buttons.first()};
         };
@@ -41,7 +38,7 @@ private Q_SLOTS:
         desk.pass(120s);
         desk.flipOption(1);
         desk.quit();
-        his = desk.profile("Ben");
+        const Profile his = desk.profile("Ben");
         QCOMPARE(desk.flippedIn(his), QSet<int>{1});
         QCOMPARE(his.proToolsVersion, "2024.10.2");
         QCOMPARE(desk.liveFlippedIn(his), QSet<int>{1});
@@ -53,10 +50,7 @@ private Q_SLOTS:
         ChangesDesk desk;
         desk.model->settings.loadRoomAtQuit.set(false);
         desk.quit();
-        Profile his = desk.profile("Ben");
-        his.proToolsVersion = "2023.6.0";
-        desk.put(desk.rig, his);
-        desk.model->refreshFromDisk();
+        desk.putOlder(desk.profile("Ben"));
         desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
         desk.studio.await(desk.model->sessions.selectCurrentProfile({}));
         desk.studio.proTools.start(desk.bensSong);
@@ -64,6 +58,36 @@ private Q_SLOTS:
         desk.studio.await(desk.model->current.answer(PrefsAnswer::NotNow));
         desk.quit();
         QCOMPARE(desk.flippedIn(desk.profile("Ben")), QSet<int>{1});
+    }
+
+    // She goes on with what Pro Tools has, and then has her profile updated for a new version.
+    void thatWereThereBeforeArentTakenForANewVersion_data()
+    {
+        QTest::addColumn<std::function<void(ChangesDesk &)>>("before");
+        QTest::newRow("preferences were trashed") << std::function([](ChangesDesk &desk) {
+            desk.studio.await(desk.model->runFollower.startTrash(
+                {{ProTools::defaultPrefs(desk.studio.places)}, {}, true, {}}));
+        });
+        QTest::newRow("her change on another rig") << std::function(
+            [](ChangesDesk &desk) { desk.putOlder(desk.profileWith("Anna", {0, 5}, {})); });
+    }
+    void thatWereThereBeforeArentTakenForANewVersion()
+    {
+        QFETCH(std::function<void(ChangesDesk &)>, before);
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putOlder(desk.profile("Anna"));
+        before(desk);
+        const QSet<int> flipped = desk.flippedIn(desk.profile("Anna"));
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.title.contains("is now") ? "Update Profile" : "Not Now"};
+        };
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(90s);
+        desk.quit();
+        QCOMPARE(desk.profile("Anna").proToolsVersion, "2024.10.2");
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), flipped);
     }
 
     // They follow her update at the quit, unless Ben came after it and changed his.

@@ -56,6 +56,7 @@ private:
     QList<Offer> offers(const Waiting &waiting, Run quit);
     std::optional<Offer> offerTo(const Watched &watched, const std::optional<Unkept> &ofWorker);
     void tellDiffering(const QString &name, qsizetype prefs, qsizetype live);
+    void leaveRest(QList<Offer> &offers, const QString &name, Run quit);
     QCoro::Task<> offerAll(QList<Offer> offers, Run quit, bool loadWaits);
     QCoro::Task<> ask(Offer offer, Run quit);
     QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer, Run quit);

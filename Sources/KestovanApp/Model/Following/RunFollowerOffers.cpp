@@ -72,33 +72,45 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched,
         m_current.clearWatchedProfile();
         return {};
     }
-    const int prefs = int(changed.prefs.size() + changed.eucon.size()),
-              live = int(changed.live.size());
-    m_current.expect(prefs ? differing : 0);
+    m_current.expect(changed.prefs.size() + changed.eucon.size() ? differing : 0);
     if (!ofWorker) return {};
     const bool resets = m_common.settings.loadRoomAtQuit.value() && !m_skipRoomOnce;
     const auto room = resets ? m_library.roomDefault() : std::nullopt;
     return Offer{changed, Questions::QuitFacts{.profile = name,
-                                               .prefs = prefs,
-                                               .live = live,
-                                               .what = changesText(changed),
                                                .room = room ? std::optional(room->profile.name)
                                                             : std::nullopt,
                                                .manualChangesDone = watched.manualChangesDone,
                                                .others = changed.others}};
 }
 
+// That profile was updated for a new version: what this has left, and the banner hasn't saved
+// meanwhile, is still to be asked.
+void RunFollower::leaveRest(QList<Offer> &offers, const QString &name, Run quit)
+{
+    const auto now = m_library.storedProfile(name);
+    qsizetype prefs = 0;
+    for (Offer &offer : offers) {
+        if (!sameIgnoringCase(name, offer.changed.profile.profile.name)) continue;
+        offer.changed = offer.changed.afterUpdate();
+        offer.changed.prefs.removeIf([&](const QString &label) {
+            return now && holdSame(now->profile, offer.changed.held.profile, label);
+        });
+        if (offer.facts) prefs = offer.changed.prefs.size();
+    }
+    offers.removeIf([](const Offer &offer) { return offer.changed.isEmpty(); });
+    if (!m_common.proTools.still(quit)) return;
+    if (prefs)
+        m_current.expect(int(prefs));
+    else
+        m_current.clearWatchedProfile();
+}
+
 // While a load waits, the preferences are still somebody else's: no profile is made to match them.
 QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit, bool loadWaits)
 {
-    const auto current = m_signedIn.now().current;
-    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion(m_changes.started())) {
-        for (Offer &offer : offers) // it has taken no live settings
-            if (current && sameIgnoringCase(*current, offer.changed.profile.profile.name))
-                offer = {offer.changed.only(false, true)};
-        offers.removeIf([](const Offer &offer) { return offer.changed.isEmpty(); });
-        if (m_common.proTools.still(quit)) m_current.clearWatchedProfile();
-    }
+    const auto own = m_library.storedProfile(m_signedIn.now().current).value_or(StoredProfile());
+    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion(m_changes.started()))
+        leaveRest(offers, own.profile.name, quit);
     for (const Offer &offer : std::as_const(offers)) // one's profile may not answer for long
         start(offer, quit);
 }
@@ -189,6 +201,11 @@ QCoro::Task<Questions::AtQuitAnswer> RunFollower::answerTo(Offer &offer, Run qui
     Questions::AtQuitAnswer answer;
     if (!changed.isEmpty()) {
         const auto [what, titles] = told(changed);
+        if (offer.facts) {
+            offer.facts->prefs = int(changed.prefs.size() + changed.eucon.size());
+            offer.facts->live = int(changed.live.size());
+            offer.facts->what = changesText(changed);
+        }
         Question question = offer.facts ? Questions::quitChanges(*offer.facts)
                                         : Questions::saveChanged(what, changed.profile.profile.name,
                                                                  titles, changed.others);

@@ -12,6 +12,9 @@ Profile Held::savedTo(const Profile &own, const std::optional<QSet<QString>> &on
 {
     // Where a load has left others' values, the profile's own stay, unless changed since or named.
     QSet<QString> stay = started && !only ? by->leftByLoad(own) : QSet<QString>();
+    if (asked)
+        for (const Setting &setting : by->listedSettings())
+            if (by->differs(setting, own)) stay << setting.label;
     stay.removeIf([&](const QString &label) { return isOfThisRun(label); });
     Profile fresh = profile;
     if (asked) { // What others saved while the question stood stays, too.

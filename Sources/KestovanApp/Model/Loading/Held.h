@@ -15,8 +15,8 @@ struct Held {
 
     const PrefsSnapshot &prefs() const { return by->prefs(); }
     bool isOfThisRun(const QString &label) const; // it was another when Pro Tools started
-    // What an update makes of a profile. `only`: of these. `asked`: as it was when its person was
-    // asked about all.
+    // What an update makes of a profile. `only`: of these. `asked`: for a new version of Pro Tools,
+    // as it was when its person was asked; what differed before that run stays the profile's own.
     Profile savedTo(const Profile &own, const std::optional<QSet<QString>> &only,
                     const Profile *asked = nullptr) const;
 };

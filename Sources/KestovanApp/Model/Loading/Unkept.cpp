@@ -10,6 +10,14 @@ Unkept Unkept::only(bool withPrefs, bool withLive) const
     return part;
 }
 
+Unkept Unkept::afterUpdate() const
+{
+    Unkept rest = *this;
+    rest.prefs.removeIf([this](const QString &label) { return held.isOfThisRun(label); });
+    rest.eucon.clear();
+    return rest;
+}
+
 Unkept Unkept::notSince(const Unkept &now) const
 {
     const bool isSame = sameIgnoringCase(profile.profile.name, now.profile.profile.name);

@@ -21,6 +21,8 @@ struct Unkept {
     qsizetype count() const { return prefs.size() + eucon.size() + live.size(); }
     bool isEmpty() const { return !count(); }
     Unkept only(bool withPrefs, bool withLive) const;
+    // For a new version: that takes what was changed in this run, and no live settings.
+    Unkept afterUpdate() const;
     // What an earlier run left to ask: without what is asked now, or was changed again since.
     Unkept notSince(const Unkept &now) const;
     // Whether its person left that preference so, and both sides are still as they were.

@@ -50,8 +50,12 @@ QString numbersFrom(const Setting &setting, const QStringList &spans)
 
 bool PrefsSnapshot::holdsSame(const PrefsSnapshot &other, const QString &label) const
 {
-    return holdSame(current.settings, other.current.settings, label) &&
-           holdSame(files, other.files, label) && holdSame(doubtful, other.doubtful, label);
+    // Another version may keep the same value in another form.
+    const auto value = [&](const PrefsSnapshot &of) {
+        return of.current.settings.value(label).spans;
+    };
+    return value(*this) == value(other) && holdSame(files, other.files, label) &&
+           holdSame(doubtful, other.doubtful, label);
 }
 
 Comparison::Comparison(Facts facts) : m_facts(std::move(facts))
