@@ -11,7 +11,7 @@ AppModel::AppModel(Mac &mac, Maps asShipped)
       drives(*this, signedIn, library), prefs(*this, library), window(*this, prefs),
       live(*this, library), surfaces(*this, library), finder(*this, library),
       rigs(*this, library, prefs), capture(*this, signedIn, library, prefs, live, rigs),
-      changes(*this, library, prefs, live, capture),
+      changes(*this, library, prefs, live, surfaces, capture),
       loading(*this, signedIn, library, drives, prefs, live, surfaces),
       current(*this, signedIn, library, drives, prefs, surfaces, finder, changes, capture, loading),
       draft(*this, signedIn, library, prefs, live, loading),
@@ -61,8 +61,9 @@ void AppModel::connect()
                             "All that lies elsewhere can be used as always. What was begun there "
                             "goes on once it answers.");
     });
-    for (Event<StoredProfile> *updated : {&capture.updated, &live.updated})
+    for (Event<StoredProfile> *updated : {&capture.updated, &live.updated, &surfaces.updated})
         on(*updated, [this](const StoredProfile &profile) { changes.updated(profile); });
+    on(surfaces.loaded, [this](const QString &name) { changes.surfacesAreOf(name); });
     on(current.changed, [this] { sessions.updateKey(); });
     on(current.settled, [this](const ProfileRef &profile, PrefsAnswer answer) {
         runFollower.settled(profile, answer);

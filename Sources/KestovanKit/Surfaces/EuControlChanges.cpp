@@ -4,6 +4,7 @@
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Surfaces/KnobMap.h"
 
+#include <QCryptographicHash>
 #include <array>
 
 namespace EuControl {
@@ -69,6 +70,18 @@ QList<Change> changes(const EuControlSettings &to, const std::optional<EuControl
         }
     }
     return found;
+}
+
+QMap<QString, QString> prints(const std::optional<EuControlSettings> &settings)
+{
+    QMap<QString, QString> prints;
+    for (const Part part : settings ? allParts : QList<Part>()) {
+        QCryptographicHash hash(QCryptographicHash::Sha1);
+        for (const auto &[name, text] : itemsOf(*settings, part).asKeyValueRange())
+            hash.addData((name + u'\0' + content(text) + u'\0').toUtf8());
+        prints.insert(itemName(part), QString::fromLatin1(hash.result().toHex()));
+    }
+    return prints;
 }
 
 static SoftKey readSoftKey(const Markup &set, const Markup::Element &control)

@@ -20,6 +20,8 @@ struct Change {
 // In the order of the parts, then of the names. A load adds and replaces, but never removes.
 QList<Change> changes(const EuControlSettings &to, const std::optional<EuControlSettings> &from,
                       const QList<Part> &parts = allParts);
+// Of each part, by its item's name: the same as long as it holds the same.
+QMap<QString, QString> prints(const std::optional<EuControlSettings> &settings);
 
 struct SoftKey {
     QString section;

@@ -140,15 +140,16 @@ private Q_SLOTS:
         savedWith("2023.6.0");
         desk.model.signedIn.become("Anna");
         Capture &capture = desk.model.capture;
-        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({}))); // locked: only told
+        const auto held = capture.held();
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion(held))); // locked: only told
         desk.model.signedIn.setKey("Anna");
         savedWith("2025.6.0"); // on another rig
-        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion(held)));
         QVERIFY(desk.asked().isEmpty());
         savedWith("2023.6.0");
         desk.answer(1);
-        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));
-        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion({})));
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion(held)));
+        QVERIFY(!desk.studio.await(capture.offerUpdateForNewVersion(held)));
         QCOMPARE(desk.asked(), QStringList{"Pro Tools is now 2024.10.2. Update “Anna”?"});
     }
 

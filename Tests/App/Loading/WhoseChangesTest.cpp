@@ -1,8 +1,54 @@
 #include "App/Loading/ChangesDesk.h"
+#include "Studio/Samples/EuControlSample.h"
 
 // What others changed, or nobody, isn't taken for a person's own.
 class WhoseChangesTest : public QObject {
     Q_OBJECT
+
+    // Anna's control surface is bright, also in her profile.
+    struct SurfaceDesk : ChangesDesk {
+        SurfaceDesk()
+        {
+            installEuControl(studio);
+            studio.await(model->surfaces.saveEuControl(*model->library.storedProfile("Anna")));
+            quit();
+            begin();
+            model->settings.loadRoomAtQuit.set(false);
+        }
+        QByteArray surface() const { return studio.get(studio.euControl.configuration()); }
+        void turn(const char *from, const char *to)
+        {
+            studio.put(studio.euControl.configuration(), surface().replace(from, to));
+        }
+        // She has dimmed it, and answers while she works again, with it bright or otherwise.
+        void answersLate(const QString &button, const char *today = ">80<")
+        {
+            person.replies = [=](const Question &asked) {
+                const bool quits = asked.title.startsWith("Pro Tools quit");
+                return quits ? Person::Reply{button, std::nullopt} : Person::Reply();
+            };
+            turn(">80<", ">35<");
+            quit();
+            studio.proTools.start(annasSong);
+            pass(60s);
+            takeAsked();
+            turn(">80<", today);
+            person.comesBack();
+            pass(10s);
+        }
+        void dimElsewhere(const std::optional<QString> &proToolsVersion = {})
+        {
+            Profile newer = profile("Anna");
+            newer.eucon->options[newer.eucon->options.key("80")] = "35";
+            newer.proToolsVersion = proToolsVersion;
+            put(rig, newer);
+            pass(10s);
+        }
+        bool isDimInProfile() const
+        {
+            return profile("Anna").eucon->options.values().contains("35");
+        }
+    };
 
 private Q_SLOTS:
     // Ben has come by the time that she answers.
@@ -88,6 +134,131 @@ private Q_SLOTS:
         desk.quit();
         QCOMPARE(desk.profile("Anna").proToolsVersion, "2024.10.2");
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), flipped);
+    }
+
+    void ofEuControlThatWereSavedElsewhereArentHers_data()
+    {
+        using Save = std::function<void(SurfaceDesk &)>;
+        QTest::addColumn<Save>("save");
+        QTest::newRow("late") << Save([](SurfaceDesk &desk) { desk.answersLate("Update"); });
+        QTest::newRow("late, and she opens another song") << Save([](SurfaceDesk &desk) {
+            desk.answersLate("Update");
+            desk.putSession(desk.jingle, {"kestovan: Anna"});
+            desk.studio.proTools.openSession(desk.jingle);
+        });
+        QTest::newRow("late, and the program starts again") << Save([](SurfaceDesk &desk) {
+            desk.answersLate("Update");
+            desk.startProgram();
+        });
+        QTest::newRow("by another Mac") << Save([](SurfaceDesk &desk) { desk.dimElsewhere(); });
+    }
+    void ofEuControlThatWereSavedElsewhereArentHers()
+    {
+        QFETCH(std::function<void(SurfaceDesk &)>, save);
+        SurfaceDesk desk;
+        save(desk);
+        desk.pass(60s);
+        desk.flip(3);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList{"Pro Tools quit with 1 changed preference"});
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+        QVERIFY(desk.isDimInProfile());
+    }
+
+    void ofEuControlThatWereSavedElsewhereStayForANewVersion()
+    {
+        SurfaceDesk desk;
+        desk.dimElsewhere("2023.6.0");
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update Profile"}; };
+        desk.quit();
+        QCOMPARE(desk.profile("Anna").proToolsVersion, "2024.10.2");
+        QVERIFY(desk.isDimInProfile());
+    }
+
+    // Another Mac has saved it, and EuControl doesn't quit to take it.
+    void ofEuControlArentHersWhileItTakesNone()
+    {
+        SurfaceDesk desk;
+        desk.quit();
+        desk.dimElsewhere();
+        desk.studio.euControl.start();
+        desk.studio.euControl.refusesToQuit = true;
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(700s);
+        desk.flip(3);
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+        QVERIFY(desk.isDimInProfile());
+    }
+
+    // It was saved or loaded by hand, so it is a change to go back.
+    void ofEuControlAreHersFromThenOn_data()
+    {
+        QTest::addColumn<bool>("loads");
+        QTest::newRow("saved") << false;
+        QTest::newRow("loaded") << true;
+    }
+    void ofEuControlAreHersFromThenOn()
+    {
+        QFETCH(bool, loads);
+        SurfaceDesk desk;
+        const auto hers = [&] { return *desk.model->library.storedProfile("Anna"); };
+        if (loads) {
+            desk.dimElsewhere();
+            desk.studio.await(desk.model->surfaces.loadEuControlNow(hers().profile));
+        } else {
+            desk.turn(">80<", ">35<");
+            desk.studio.await(desk.model->surfaces.saveEuControl(hers()));
+        }
+        QVERIFY(desk.isDimInProfile() && desk.surface().contains(">35<"));
+        desk.turn(">35<", ">80<");
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.quit();
+        QVERIFY(!desk.isDimInProfile());
+    }
+
+    void ofEuControlStayWhenTheProgramStartsAgain_data()
+    {
+        QTest::addColumn<QString>("marker");
+        QTest::newRow("her own profile") << "Anna";
+        QTest::newRow("a new one") << "Zoe";
+        QTest::newRow("a renamed one") << "Anna, renamed";
+    }
+    void ofEuControlStayWhenTheProgramStartsAgain()
+    {
+        QFETCH(QString, marker);
+        SurfaceDesk desk;
+        desk.model->settings.autoCreateProfiles.set(true);
+        desk.person.replies = [&](const Question &question) {
+            return Person::Reply{question.buttons.first(), 2s, marker};
+        };
+        if (marker == "Zoe") {
+            desk.putSession(desk.jingle, {"kestovan: Zoe"});
+            desk.studio.proTools.openSession(desk.jingle);
+            desk.pass(60s);
+        } else if (marker != "Anna") {
+            desk.studio.await(
+                desk.model->sessions.renameProfile(*desk.model->library.storedProfile("Anna")));
+        }
+        QCOMPARE(desk.model->signedIn.now().current, marker);
+        desk.turn(">80<", ">35<");
+        desk.pass(60s);
+        desk.startProgram();
+        desk.pass(30s);
+        QVERIFY(desk.surface().contains(">35<"));
+    }
+
+    // Pro Tools has her preferences, and EuControl had hers before she changed it again.
+    void ofTodayStayWhenYesterdaysAreReverted()
+    {
+        SurfaceDesk desk;
+        desk.answersLate("Revert", ">60<");
+        QCOMPARE(desk.takeAsked(), QStringList());
+        QCOMPARE(desk.model->messages.sessionStatus(), "“Anna” already loaded");
+        QVERIFY(desk.surface().contains(">60<"));
     }
 
     // They follow her update at the quit, unless Ben came after it and changed his.

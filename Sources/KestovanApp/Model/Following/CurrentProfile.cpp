@@ -348,7 +348,19 @@ QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer)
         notNow();
         co_return;
     }
-    if (load) co_await m_loading.requestApply(*load);
+    if (!load) co_return;
+    // A late answer may find Pro Tools as the profile has it: that is nothing to restart it for.
+    const auto profile = watchedProfile();
+    const bool isLoaded = profile && m_prefs.compare()->isLoaded(profile->profile);
+    if (!isLoaded || !m_common.proTools.now().running || load->how == How::AtQuit) {
+        co_await m_loading.requestApply(*load);
+        co_return;
+    }
+    const QString name = profile->profile.name;
+    if (m_changes.hasSurfaces(name) || m_surfaces.changes(profile->profile).isEmpty())
+        m_common.messages.say(quoted(name) + " already loaded");
+    else
+        co_await m_surfaces.loadEuControlNow(profile->profile);
 }
 
 QCoro::Task<> CurrentProfile::answer(PrefsAnswer answer, ProfileRef about)
@@ -373,7 +385,7 @@ QCoro::Task<> CurrentProfile::updateWatched()
         co_return;
     }
     clearWatchedProfile();
-    const auto held = m_capture.held(m_changes.started());
+    const auto held = m_changes.held(profile->profile);
     if (const Saved saved = co_await m_capture.savePrefs(*profile, held))
         settled.notify(saved.profile.ref(), PrefsAnswer::Update);
 }

@@ -49,6 +49,7 @@ QCoro::Task<> RunFollower::proToolsLaunched()
     m_sessions.forgetRun();
     keepOrTell(m_loading.take());
     m_current.clearWatchedProfile();
+    m_changes.surfacesAreOf({}); // until they are loaded in this run
     m_changes.proToolsStarted();
     if (follows)
         checkPrefsAtLaunch();

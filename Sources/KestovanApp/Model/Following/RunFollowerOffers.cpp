@@ -109,7 +109,7 @@ void RunFollower::leaveRest(QList<Offer> &offers, const QString &name, Run quit)
 QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit, bool loadWaits)
 {
     const auto own = m_library.storedProfile(m_signedIn.now().current).value_or(StoredProfile());
-    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion(m_changes.started()))
+    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion(m_changes.held(own.profile)))
         leaveRest(offers, own.profile.name, quit);
     for (const Offer &offer : std::as_const(offers)) // one's profile may not answer for long
         start(offer, quit);

@@ -389,9 +389,12 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
     m_loading.stay();
     const bool undone = m_loading.undoneIn(session, name);
     Outcome eucon;
-    if (!announced && !undone && !m_surfaces.changes(profile.profile).isEmpty()) {
-        m_surfaces.forgetUndo();
-        eucon = co_await m_surfaces.loadEuControl(profile.profile);
+    if (!announced && !m_changes.hasSurfaces(name)) {
+        if (!undone && !m_surfaces.changes(profile.profile).isEmpty()) {
+            m_surfaces.forgetUndo();
+            eucon = co_await m_surfaces.loadEuControl(profile.profile);
+        }
+        m_changes.surfacesAreOf(eucon.done ? name : QString());
         if (!isStill(session)) co_return;
     }
 
@@ -487,6 +490,7 @@ QCoro::Task<> SessionFollower::createProfile(OpenSession session, QString name, 
         m_current.watchCreated(created.profile);
         m_changes.works(name);
         m_announced = name;
+        m_changes.surfacesAreOf(name);
         m_common.messages.say(session.name() + " → created " + quoted(name));
         if (report.switched) body << *report.switched;
         body << "Quit Pro Tools to save new preferences.";

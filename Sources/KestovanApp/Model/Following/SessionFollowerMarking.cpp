@@ -70,6 +70,7 @@ QCoro::Task<> SessionFollower::addMarker(StoredProfile profile)
         updateKey();
         m_changes.works(name);
         m_announced = name;
+        m_changes.surfacesAreOf(name);
     } else {
         m_signedIn.made(name);
     }

@@ -32,9 +32,11 @@ struct AtWork {
             m.orElse("saved", &Person::saved, {});
         }
     };
-    qint64 run = 0;       // the process
-    qint64 olderMenu = 0; // is in the preferences that were written then
-    QList<Person> people; // the last one is there now
+    qint64 run = 0;                  // the process
+    qint64 olderMenu = 0;            // is in the preferences that were written then
+    QList<Person> people;            // the last one is there now
+    QString surfacesOf;              // whose EuControl settings are there
+    QMap<QString, QString> surfaces; // prints of their parts, as they were given or saved by hand
 
     qsizetype find(const QString &name) const;
     // One who wasn't there has changed nothing.
@@ -52,5 +54,7 @@ struct AtWork {
     {
         m("run", &AtWork::run);
         m("people", &AtWork::people);
+        m.orElse("surfacesOf", &AtWork::surfacesOf, {});
+        m.orElse("surfaces", &AtWork::surfaces, {});
     }
 };

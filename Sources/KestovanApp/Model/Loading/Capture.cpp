@@ -188,7 +188,7 @@ Question Capture::updateForVersion(const StoredProfile &profile, const QString &
             {"Update Profile", "Not Now"}};
 }
 
-QCoro::Task<bool> Capture::offerUpdateForNewVersion(std::shared_ptr<const PrefsSnapshot> started)
+QCoro::Task<bool> Capture::offerUpdateForNewVersion(std::optional<Held> held)
 {
     const auto version = ProTools::installedVersion(m_common.mac);
     const auto name = m_signedIn.now().current;
@@ -210,8 +210,6 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion(std::shared_ptr<const PrefsS
                      " - open a session with its marker to update it for " + *version);
         co_return false;
     }
-    // Others' may be there by the time that somebody answers.
-    const auto held = this->held(started);
     if (!held) co_return false;
     // What differs after another's load is theirs, not the new version's doing.
     const QString loaded = m_common.settings.lastLoadedProfile.value().value_or(*name);

@@ -33,8 +33,8 @@ public:
     std::optional<AtQuit> atQuit() const { return m_atQuit.value(); }
     void forgetAtQuit() { m_atQuit = std::nullopt; }
     QCoro::Task<> updateAtQuit();
-    // True: the current profile was updated, so nothing it holds differs.
-    QCoro::Task<bool> offerUpdateForNewVersion(std::shared_ptr<const PrefsSnapshot> started);
+    // True: the current profile has what was changed in that run, as this version stores it.
+    QCoro::Task<bool> offerUpdateForNewVersion(std::optional<Held> held);
     void renamed(const ProfileRef &from, const ProfileRef &to);
 
     Event<StoredProfile> updated; // to Changes: by hand, from what Pro Tools holds now

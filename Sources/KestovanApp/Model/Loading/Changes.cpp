@@ -6,9 +6,9 @@
 static constexpr auto accountFile = "At Work.json";
 
 Changes::Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSettings &live,
-                 Capture &capture)
-    : m_common(common), m_library(library), m_prefs(prefs), m_live(live), m_capture(capture),
-      m_started(prefs.now())
+                 Surfaces &surfaces, Capture &capture)
+    : m_common(common), m_library(library), m_prefs(prefs), m_live(live), m_surfaces(surfaces),
+      m_capture(capture), m_started(prefs.now())
 {
 }
 
@@ -22,6 +22,8 @@ QCoro::Task<> Changes::recall()
     if (!since) co_return; // everybody was asked
     if (stored && stored->run == run) {
         m_atWork.people = stored->people;
+        m_atWork.surfacesOf = stored->surfacesOf;
+        m_atWork.surfaces = stored->surfaces;
         for (const Note &note : *since)
             note(m_atWork);
     }
@@ -92,7 +94,7 @@ void Changes::proToolsStarted()
 
 void Changes::asked()
 {
-    m_atWork = {};
+    m_atWork.people.clear(); // answers go by the surfaces until the next start
     m_since.reset();
     store();
 }
@@ -150,6 +152,20 @@ void Changes::goesOn(const QString &name)
     });
 }
 
+void Changes::surfacesAreOf(const QString &name)
+{
+    m_surfaces.readAgain();
+    note([name, now = EuControl::prints(m_surfaces.euControl())](AtWork &atWork) {
+        atWork.surfacesOf = name;
+        atWork.surfaces = now;
+    });
+}
+
+bool Changes::hasSurfaces(const QString &name) const
+{
+    return sameIgnoringCase(m_atWork.surfacesOf, name);
+}
+
 void Changes::nobodyWorks()
 {
     note([nobody = profileOf({}), found = present()](AtWork &atWork) {
@@ -162,6 +178,13 @@ void Changes::updated(const StoredProfile &profile)
     const QStringList others = m_prefs.compare()->changedByLoad(profile.profile);
     menuRead();
     note([=, now = m_live.now().values()](AtWork &atWork) { atWork.saved(profile, others, now); });
+    if (!hasSurfaces(profile.profile.name)) return;
+    m_surfaces.readAgain();
+    note([saved = EuControl::prints(profile.profile.eucon),
+          now = EuControl::prints(m_surfaces.euControl())](AtWork &atWork) {
+        for (const auto &[part, print] : now.asKeyValueRange())
+            if (saved.value(part) == print) atWork.surfaces[part] = print;
+    });
 }
 
 void Changes::gone(const QString &name)
@@ -228,9 +251,22 @@ QStringList Changes::open(const StoredProfile &profile) const
     });
 }
 
+std::optional<Held> Changes::held(const Profile &own) const
+{
+    auto held = m_capture.held(m_started);
+    const bool areAnothers = !m_atWork.surfacesOf.isEmpty() && !hasSurfaces(own.name);
+    if (!held || !held->profile.eucon || !own.eucon || areAnothers) return held;
+    EuControlSettings &now = *held->profile.eucon;
+    QSet<QString> changed;
+    for (const auto &[part, print] : EuControl::prints(now).asKeyValueRange())
+        if (m_atWork.surfaces.value(part) != print) changed << part;
+    now = ProfileBuilder::withParts(own.eucon, now, changed);
+    return held;
+}
+
 Unkept Changes::unkept(const StoredProfile &profile, bool ofThisRun) const
 {
-    const auto held = m_capture.held(m_started);
+    const auto held = this->held(profile.profile);
     if (!held) return {.profile = profile};
     const AtWork::Person person = m_atWork.person(profile.profile.name);
     Unkept found = whatIsUnkept({profile, *held, person, !ofThisRun, worked().size(), m_left});
@@ -290,5 +326,6 @@ void Changes::renamed(const ProfileRef &from, const ProfileRef &to)
     note([=](AtWork &atWork) {
         for (AtWork::Person &person : atWork.people)
             person.profile.renamed(from, to);
+        if (sameIgnoringCase(atWork.surfacesOf, from.name)) atWork.surfacesOf = to.name;
     });
 }

@@ -4,13 +4,14 @@
 #include "KestovanApp/Model/Loading/Capture.h"
 #include "KestovanApp/Model/Loading/Unkept.h"
 #include "KestovanApp/Model/Preferences/LiveNote.h"
+#include "KestovanApp/Model/Surfaces/Surfaces.h"
 
 // The one account of what people changed and no profile holds yet. What its person left so isn't
 // brought up again while both sides stay as they were.
 class Changes {
 public:
     Changes(Common &common, Library &library, ProToolsPrefs &prefs, LiveSettings &live,
-            Capture &capture);
+            Surfaces &surfaces, Capture &capture);
 
     QCoro::Task<> recall(); // who worked before this program started again
     void proToolsStarted(); // with the preferences that are there now
@@ -25,12 +26,18 @@ public:
     // In a session of their own: what they change is theirs to keep, wherever their profile is.
     void works(const QString &name);
     void goesOn(const QString &name); // somebody else's load was taken back
+    // EuControl has their settings: what differs from now on is their change. Empty: nobody's yet.
+    void surfacesAreOf(const QString &name);
+    bool hasSurfaces(const QString &name) const; // they come once in a run of Pro Tools
     // Its person has saved how things are: to go back from there is a change, too.
     void updated(const StoredProfile &profile);
     void nobodyWorks();             // who isn't known: what changes now isn't the next one's
     void gone(const QString &name); // put into the Trash here: there is nothing to keep them in
     QList<StoredProfile> worked() const; // in this run of Pro Tools
-    std::shared_ptr<const PrefsSnapshot> started() const { return m_started; }
+    // What an answer about this run saves. A part of EuControl's settings that is still as its
+    // person was given it counts as their profile has it: that was saved since, late or by another
+    // Mac.
+    std::optional<Held> held(const Profile &own) const;
 
     // Labels of preferences that a load would change.
     QStringList open(const StoredProfile &profile) const;
@@ -59,6 +66,7 @@ private:
     Library &m_library;
     ProToolsPrefs &m_prefs;
     LiveSettings &m_live;
+    Surfaces &m_surfaces;
     Capture &m_capture;
     std::shared_ptr<const PrefsSnapshot> m_started; // what Pro Tools read
     AtWork m_atWork;

@@ -17,8 +17,9 @@ Profile ProfileBuilder::capture(const QString &name, const Facts &facts)
     return profile;
 }
 
-static EuControlSettings withParts(std::optional<EuControlSettings> old,
-                                   const EuControlSettings &fresh, const QSet<QString> &parts)
+EuControlSettings ProfileBuilder::withParts(const std::optional<EuControlSettings> &old,
+                                            const EuControlSettings &fresh,
+                                            const QSet<QString> &parts)
 {
     EuControlSettings now = old.value_or(EuControlSettings());
     const auto takes = [&](EuControl::Part part) {

@@ -19,6 +19,9 @@ Profile capture(const QString &name, const Facts &facts);
 Profile updating(const Profile &profile, const Profile &fresh,
                  const std::optional<QSet<QString>> &only,
                  const QMap<QString, QString> &unreadableFiles);
+// The old ones with those parts of the fresh ones.
+EuControlSettings withParts(const std::optional<EuControlSettings> &old,
+                            const EuControlSettings &fresh, const QSet<QString> &parts);
 // The fresh one, with what no capture holds: windows, layouts, knob maps, the date it was made.
 Profile replacing(const Profile &old, const Profile &fresh,
                   const QMap<QString, QString> &unreadableFiles);

@@ -86,6 +86,7 @@ QCoro::Task<> Surfaces::saveEuControl(StoredProfile profile)
         co_return;
     }
     m_euControl = now;
+    updated.notify(saved.profile);
     const QString note = EuControl::isRunning(m_common.mac.workspace)
                              ? " (soft-key edits count once EuControl's Save is clicked)"
                              : "";
@@ -172,6 +173,7 @@ QCoro::Task<Outcome> Surfaces::writeEuControl(Profile profile, QList<EuControl::
           [&](const QString &path, const QString &label) {
               return writer.backupForLoad(path, label);
           });
+    loaded.notify(profile.name);
     const QString text = "Loaded " + euconSummary(changes) + " from " + name + " into EuControl";
     m_common.messages.say(text);
     co_return Outcome{true, text};

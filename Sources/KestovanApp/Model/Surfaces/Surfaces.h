@@ -30,6 +30,10 @@ public:
     bool canUndo() const { return !m_undo.value().isEmpty(); }
     void forgetUndo(); // a new load begins
 
+    // To Changes: saved by hand; whose settings were loaded into EuControl.
+    Event<StoredProfile> updated;
+    Event<QString> loaded;
+
     // These tell nobody.
     QCoro::Task<Saved> addS6Layouts(StoredProfile profile, QList<PortableLayout> layouts,
                                     bool replacing);
