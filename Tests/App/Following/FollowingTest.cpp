@@ -1,6 +1,7 @@
 #include "App/DayDesk.h"
 #include "App/GroupParts.h"
 #include "KestovanApp/App/StatusMenu.h"
+#include "KestovanApp/Features/Main/EmptyStates.h"
 #include "KestovanApp/Features/Main/NewProfileSheet.h"
 #include "Studio/Samples/EuControlSample.h"
 #include "Studio/Samples/MainAppSample.h"
@@ -83,6 +84,38 @@ private Q_SLOTS:
         desk.studio.application.comeForward();
         desk.pass(1s);
         QCOMPARE(desk.model->prefs.compare()->toLoad(desk.profile("Anna")), 0);
+    }
+
+    // A crash while Pro Tools wrote them leaves a part, in which everything matches.
+    void damagedPreferencesArentTakenForLoaded()
+    {
+        Desk desk;
+        desk.choose("Anna");
+        const QString prefs = ProTools::defaultPrefs(desk.studio.places);
+        const QByteArray whole = desk.studio.get(prefs);
+        desk.studio.put(prefs, whole.first(whole.size() / 2));
+        desk.choose("Load “Anna” into Pro Tools…");
+        QCOMPARE(desk.takeAsked(), QStringList{"Couldn't load “Anna”"});
+        QVERIFY(!emptyState(*desk.model)); // Pro Tools may just be writing them
+
+        // Those that it makes instead are nobody's change.
+        desk.answers({{"have changed", "Restart"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(120s);
+        QCOMPARE(desk.takeAsked(), QStringList{"2 preferences have changed"});
+    }
+
+    void whatIsChangedInPlaceOfDamagedPreferencesIsKept()
+    {
+        Desk desk;
+        desk.choose("Anna");
+        desk.studio.put(ProTools::defaultPrefs(desk.studio.places), desk.prefsWith({}).first(2000));
+        desk.answers({{"have changed", "Load When Pro Tools Quits"}, {"Save them", "Save"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.flip(2);
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 1, 2}));
     }
 
     void aProfileFileCanBeOpenedFromTheFinder()

@@ -20,6 +20,33 @@ private Q_SLOTS:
         QVERIFY(!desk.studio.await(desk.model.capture.create("Room Default")));
     }
 
+    void nothingIsSavedOfWhatACrashHasLeft()
+    {
+        LoadingDesk desk;
+        desk.model.signedIn.setKey("Anna");
+        const QByteArray whole = desk.studio.get(desk.prefs);
+        for (const qsizetype left : {whole.size() / 2, qsizetype(0)}) {
+            desk.studio.put(desk.prefs, whole.first(left));
+            const Saved saved = desk.studio.await(desk.model.capture.create("Ben"));
+            QVERIFY(!saved && saved.why.contains("puts back a backup"));
+            desk.answer(0);
+            desk.studio.await(desk.model.capture.updateProfile(desk.anna(), {}));
+            QCOMPARE(desk.asked().last(), "Couldn't update “Anna”");
+            QVERIFY(!desk.studio.await(
+                desk.model.capture.savePrefs(desk.anna(), desk.model.capture.held())));
+        }
+    }
+
+    void whatProToolsStillWritesIsWaitedFor()
+    {
+        LoadingDesk desk;
+        desk.studio.proTools.writesAfterEnd = 3s;
+        desk.start();
+        desk.studio.proTools.quit();
+        desk.studio.runUntil([&] { return !desk.model.proTools.now().running; });
+        QVERIFY(desk.studio.await(desk.model.capture.create("Ben")));
+    }
+
     // Such files are hidden in the Finder, or can't be marked.
     void noProfileGetsANameThatCantBeSeen()
     {
@@ -76,6 +103,25 @@ private Q_SLOTS:
         QCOMPARE(now.settings[favorites].spans, mine);
         QCOMPARE(now.settings[desk.toggle.label], before.settings[desk.toggle.label]);
         QCOMPARE(desk.studio.notifications.posted.value(0).title, "Added favorites and shortcuts");
+    }
+
+    // Pro Tools makes new preferences as soon as it starts again.
+    void favoritesStayAfterACrash()
+    {
+        LoadingDesk desk;
+        const QString favorites = "Plug-in Favorites / Insert Favorites";
+        const QStringList mine{
+            Setting::favoritesHex({*PluginEntry::insert("Halden Plate", "HldnPlatStVb", 0, 0)})};
+        desk.putPrefs({{favorites, mine}});
+        desk.start();
+        desk.model.signedIn.setKey("Anna");
+        desk.answer(0);
+        desk.studio.await(desk.model.capture.updateProfile(desk.anna(), {}));
+        desk.studio.put(desk.prefs, desk.studio.get(desk.prefs).first(2000));
+        const auto atQuit = desk.model.capture.updateAtQuit();
+        desk.putPrefs({});
+        desk.studio.pass(5s);
+        QCOMPARE(desk.anna().profile.settings[favorites].spans, mine);
     }
 
     void whatIsPutBackAfterAnUpdateStaysAtTheQuit()

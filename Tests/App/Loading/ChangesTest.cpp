@@ -120,6 +120,23 @@ private Q_SLOTS:
         QCOMPARE(desk.flippedInPrefs(), QSet<int>());
     }
 
+    // She has trashed the old ones, and hers load at the quit.
+    void inFreshPreferencesAreOffered()
+    {
+        ChangesDesk desk;
+        desk.studio.await(
+            desk.model->runFollower.startTrash({{ProTools::defaultPrefs(desk.studio.places)},
+                                                desk.model->library.storedProfile("Anna")->ref(),
+                                                true,
+                                                {}}));
+        desk.pass(90s);
+        desk.flip(4);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(),
+                 QStringList{"Preferences changed while working as “Anna”. Save them to “Anna”?"});
+    }
+
     // Anna has left without an answer; the room is reset, and Ben works as himself.
     void waitForTheAnswerAndHoldNothingUp()
     {

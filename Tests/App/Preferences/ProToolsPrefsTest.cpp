@@ -147,6 +147,17 @@ private Q_SLOTS:
         QCOMPARE(desk.studio.get(backups[0].path), "of a later version");
     }
 
+    // Whoever looks for sound ones finds it.
+    void aBackupIsntUsedAsPreferences()
+    {
+        PrefsDesk desk;
+        const QString file = desk.prefs.path();
+        desk.studio.dialogs.openAnswers = {{desk.writer.backup(file)}};
+        desk.studio.await(desk.prefs.choosePrefsFile());
+        QCOMPARE(desk.prefs.path(), file);
+        QCOMPARE(desk.studio.dialogs.asked.value(0).title, "That's a backup");
+    }
+
     void theQueueForTheWindowLastsUntilItIsEmpty()
     {
         PrefsDesk desk;

@@ -210,7 +210,7 @@ QCoro::Task<> CurrentProfile::applyCurrentProfile(std::optional<Before> before)
     // What was changed in Pro Tools since it started shows only once it quits.
     const bool resets =
         running && compare->isLoaded(stored->profile) && m_library.isRoom(stored->file);
-    if (m_prefs.now()->file && !count && !resets) {
+    if (m_prefs.now()->isWhole() && !count && !resets) {
         co_await alreadyLoaded(*stored, live);
         co_return;
     }

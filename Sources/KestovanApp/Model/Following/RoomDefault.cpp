@@ -44,7 +44,7 @@ QCoro::Task<> RoomDefault::updateRoomDefault()
                                                 before ? before->profile.live : std::nullopt);
     if (!fresh) {
         m_common.messages.showError("Couldn't read Pro Tools' preferences",
-                                    m_prefs.now()->error.value_or("Nothing was changed."));
+                                    m_prefs.now()->whyNotWhole().value_or("Nothing was changed."));
         co_return;
     }
     const auto room = m_library.roomDefault();

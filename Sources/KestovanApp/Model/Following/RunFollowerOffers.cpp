@@ -67,7 +67,8 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched,
     values.insert(m_prefs.now()->options);
     const int differing =
         int(m_prefs.compare()->changedByLoad(profile->profile).size() + changed.eucon.size());
-    tellDiffering(name, differing, m_live.differing(values, profile->profile).size());
+    if (m_prefs.now()->isWhole())
+        tellDiffering(name, differing, m_live.differing(values, profile->profile).size());
     if (changed.isEmpty()) {
         m_current.clearWatchedProfile();
         return {};

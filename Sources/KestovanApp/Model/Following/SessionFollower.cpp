@@ -422,7 +422,7 @@ void SessionFollower::sayFollowed(const OpenSession &session, const QString &fil
         QStringList parts;
         for (const auto &note : {report.live, report.session})
             if (note) parts << *note;
-        if (!m_prefs.now()->file) parts << "preferences can't be read now";
+        if (!m_prefs.now()->isWhole()) parts << "preferences can't be read now";
         if (const int count = m_prefs.changedByLoad(profile->profile).size())
             parts << counted(count, "preference") + " changed";
         if (!eucon.done) parts << "EuControl settings not loaded";

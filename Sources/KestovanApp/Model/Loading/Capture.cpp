@@ -40,6 +40,17 @@ std::optional<Held> Capture::held(std::shared_ptr<const PrefsSnapshot> started) 
                 noEuControl, m_common.proTools.now()};
 }
 
+QCoro::Task<std::optional<Held>> Capture::whole()
+{
+    m_prefs.reload();
+    for (int looks = 0; looks < 10 && !m_prefs.now()->health.isEmpty(); ++looks) {
+        co_await m_common.mac.clock.sleep(m_scope, std::chrono::milliseconds(500));
+        if (m_common.proTools.now().running) co_return std::nullopt; // it makes new ones
+        m_prefs.reload();
+    }
+    co_return m_prefs.now()->isWhole() ? held() : std::nullopt;
+}
+
 // A profile keeps those that it has.
 void Capture::tellMissing(const Held &saved)
 {
@@ -51,7 +62,7 @@ QCoro::Task<std::optional<Profile>> Capture::fresh(QString name,
                                                    std::optional<QMap<QString, QString>> savedLive)
 {
     const auto live = co_await m_live.liveValues(savedLive);
-    const auto held = this->held();
+    const auto held = co_await whole();
     if (!held) co_return std::nullopt;
     tellMissing(*held);
     Profile profile = held->profile;
@@ -67,7 +78,7 @@ QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> fin
     auto profile = co_await fresh(name);
     if (!profile)
         co_return Saved{
-            Saved::Failed, {{}, {.name = name}}, m_prefs.now()->error.value_or(QString())};
+            Saved::Failed, {{}, {.name = name}}, m_prefs.now()->whyNotWhole().value_or(QString())};
     if (finder) profile->finder = finder;
     co_return co_await m_library.add(*profile);
 }
@@ -76,7 +87,8 @@ QCoro::Task<Saved> Capture::create(QString name, std::optional<FinderLayout> fin
 QCoro::Task<Saved> Capture::update(StoredProfile into, std::optional<QSet<QString>> only,
                                    std::optional<Held> from, Allowed allowed)
 {
-    if (!from) co_return Saved{Saved::Failed, into, m_prefs.now()->error.value_or(QString())};
+    if (!from || !from->prefs().isWhole())
+        co_return Saved{Saved::Failed, into, m_prefs.now()->whyNotWhole().value_or(QString())};
     if (!only) tellMissing(*from);
     const auto change = [&](Profile &profile) { profile = from->savedTo(profile, only); };
     co_return co_await m_library.edit(into, change, allowed);
@@ -123,7 +135,7 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
     // Somebody else may work here by now.
     if (what == Questions::Update::Cancel || !m_signedIn.unlockedOrTold(profile.ref())) co_return;
 
-    auto held = this->held(); // others' may be there later
+    auto held = co_await whole(); // others' may be there later
     std::optional<QSet<QString>> only;
     co_await m_live.refreshLive();
     if (what == Questions::Update::Ticked)
@@ -210,7 +222,7 @@ QCoro::Task<bool> Capture::offerUpdateForNewVersion(std::optional<Held> held)
                      " - open a session with its marker to update it for " + *version);
         co_return false;
     }
-    if (!held) co_return false;
+    if (!held || !held->prefs().isWhole()) co_return false;
     // What differs after another's load is theirs, not the new version's doing.
     const QString loaded = m_common.settings.lastLoadedProfile.value().value_or(*name);
     if (!sameIgnoringCase(loaded, *name) && !m_prefs.compare()->isLoaded(profile->profile))

@@ -44,6 +44,9 @@ private:
         SavedPreferences saved; // by the update that goes on then
         bool operator==(const Due &) const = default;
     };
+    // Pro Tools may have quit just now, and still be writing them. Nothing: there are none, or they
+    // are damaged.
+    QCoro::Task<std::optional<Held>> whole();
     QCoro::Task<Saved> update(StoredProfile into, std::optional<QSet<QString>> only,
                               std::optional<Held> from, Allowed allowed);
     void tellMissing(const Held &saved);

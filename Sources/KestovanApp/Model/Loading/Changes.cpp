@@ -76,7 +76,7 @@ void Changes::proToolsStarted()
 {
     m_prefs.reload();
     const bool wereAsked = m_atWork.people.isEmpty();
-    if (wereAsked || !m_started->file) m_started = m_prefs.now();
+    if (wereAsked || !m_started->isWhole()) m_started = m_prefs.now();
     const qint64 run = ProTools::process(m_common.mac.workspace);
     const bool isNext = !wereAsked && m_atWork.run && m_atWork.run != run;
     const Values ended = menuAtEnd();
@@ -137,6 +137,10 @@ StoredProfile Changes::profileOf(const QString &name) const
 
 void Changes::works(const QString &name)
 {
+    if (!m_started->isWhole()) { // it has made new ones since
+        m_prefs.reload();
+        m_started = m_prefs.now();
+    }
     note([profile = profileOf(name), found = present()](AtWork &atWork) {
         atWork.comes(profile, found).works = true;
     });

@@ -4,7 +4,8 @@
 
 bool Held::isOfThisRun(const QString &label) const
 {
-    return started && started->file && !prefs().holdsSame(*started, label);
+    // In place of damaged ones Pro Tools starts with its own.
+    return started && started->isWhole() && !prefs().holdsSame(*started, label);
 }
 
 Profile Held::savedTo(const Profile &own, const std::optional<QSet<QString>> &only,

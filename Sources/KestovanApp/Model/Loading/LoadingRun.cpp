@@ -76,7 +76,7 @@ QCoro::Task<LoadOutcome> Loading::write(Profile profile, LoadRequest load)
         throw Failure("What earlier loads left for Pro Tools' Preferences window can't be read "
                       "now, and would be lost.");
     co_await m_prefs.reload();
-    if (const auto &error = m_prefs.now()->error) throw Failure(*error);
+    if (const auto why = m_prefs.now()->whyNotWhole()) throw Failure(*why);
     const auto comparison = m_prefs.compare();
     const DivertedPlan diverted =
         divertToWindow(comparison->profilePlan(profile, only), profile, *comparison, !only);

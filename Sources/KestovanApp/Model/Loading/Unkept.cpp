@@ -97,7 +97,7 @@ Unkept whatIsUnkept(const UnkeptFacts &facts)
 
     // Who has left gets only these: EuControl and the session's own values may be the next one's.
     if (!isThere) return found;
-    found.isAll = found.prefs == differing;
+    found.isAll = held.prefs().isWhole() && found.prefs == differing;
     // Where EuControl has no settings, or none that can be read, there are none to keep.
     const auto isLeft = [&](const Unkept &left) {
         return left.profile.file == profile.file && !left.eucon.isEmpty() &&

@@ -48,6 +48,12 @@ QString numbersFrom(const Setting &setting, const QStringList &spans)
 
 } // namespace
 
+std::optional<QString> PrefsSnapshot::whyNotWhole() const
+{
+    if (error || health.isEmpty()) return error;
+    return "Pro Tools' preferences are damaged (" + PrefsHealth::summary(health) + "). " + remedy;
+}
+
 bool PrefsSnapshot::holdsSame(const PrefsSnapshot &other, const QString &label) const
 {
     // Another version may keep the same value in another form.
@@ -378,7 +384,7 @@ Profile Comparison::withMissingFavorites(Profile fresh, const Profile &own) cons
 
 bool Comparison::isLoaded(const Profile &profile) const
 {
-    return prefs().file && changedByLoad(profile).isEmpty();
+    return prefs().isWhole() && changedByLoad(profile).isEmpty();
 }
 
 QString Comparison::titleOf(const QString &label) const

@@ -24,6 +24,12 @@ struct PrefsSnapshot {
     QMap<QString, QString> options;            // of the Options menu, by id
     std::shared_ptr<const MergeEngine> engine; // knows the places learned for this version
 
+    // In a part, which a crash or a write under way leaves, all the rest would count as matching.
+    bool isWhole() const { return file && health.isEmpty(); }
+    std::optional<QString> whyNotWhole() const;
+    static constexpr auto remedy =
+        "Settings › Advanced puts back a backup, or trashes the preferences "
+        "so that Pro Tools makes new ones.";
     bool holdsSame(const PrefsSnapshot &other, const QString &label) const;
 };
 

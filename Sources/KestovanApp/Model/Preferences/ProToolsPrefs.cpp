@@ -224,6 +224,9 @@ QCoro::Task<> ProToolsPrefs::read(QString path)
         now->unreadable = before->unreadable; // the same settings are listed until it is back
         now->notInThisVersion = before->notInThisVersion;
         const auto *error = dynamic_cast<const PrefsError *>(&failure);
+        const bool isNone = error && error->kind == PrefsError::Kind::NotAPrefsFile;
+        if (isNone && path == ProTools::defaultPrefs(mac.places)) // emptied by a crash
+            *now->error += QString(" ") + PrefsSnapshot::remedy;
         if (now->isThere && error && error->kind == PrefsError::Kind::Io) // held for a moment
             m_again = mac.clock.after(std::chrono::seconds(1), [this] { reload(); });
     }
@@ -239,7 +242,13 @@ QCoro::Task<> ProToolsPrefs::choosePrefsFile()
 {
     const QStringList chosen = co_await m_common.mac.dialogs.open(
         m_scope, {.message = "Choose the Pro Tools Prefs file", .folder = parentFolder(path())});
-    if (!chosen.isEmpty()) co_await read(chosen.first());
+    if (chosen.isEmpty()) co_return;
+    if (sameText(parentFolder(standardPath(chosen.first())), m_common.writer.backupFolder()))
+        m_common.messages.showError("That's a backup",
+                                    "Pro Tools wouldn't use what is loaded into it. Revert to a "
+                                    "Backup… in Settings › Advanced puts it back.");
+    else
+        co_await read(chosen.first());
 }
 
 QCoro::Task<> ProToolsPrefs::reloadPluginCatalog()
