@@ -221,6 +221,56 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
     }
 
+    // By the time that she has answered for a new version, the room is back.
+    void areKeptOnceTheRoomIsBack()
+    {
+        ChangesDesk desk;
+        desk.putOlder(desk.profile("Anna"));
+        desk.person.replies = [](const Question &question) {
+            return Person::Reply{question.buttons.first()};
+        };
+        desk.flipOption(1);
+        desk.quit();
+        QCOMPARE(desk.takeAsked(),
+                 (QStringList{"Pro Tools is now 2024.10.2. Update “Anna”?",
+                              "Live settings changed while working as “Anna”. Save them to "
+                              "“Anna”?"}));
+        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>{1});
+    }
+
+    // In nobody's session she isn't asked: the banner tells what an update for a new version left.
+    void areToldWithoutASessionOfHers()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.quit();
+        desk.putPrefs({0, 4});
+        desk.putOlder(desk.profile("Anna"));
+        desk.model->signedIn.setKeySession("Anna");
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(60s);
+        desk.flip(3);
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+        QCOMPARE(desk.model->current.openPrefs().count, 1);
+    }
+
+    // Pro Tools was forced to quit while it wrote them: the new version is offered at a later quit.
+    void areKeptFromDamagedPreferences()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.putOlder(desk.profile("Anna"));
+        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+        const QByteArray whole = desk.prefsWith({0, 3});
+        desk.studio.proTools.forceQuit();
+        desk.studio.put(ProTools::defaultPrefs(desk.studio.places), whole.first(whole.size() / 2));
+        desk.pass(60s);
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+        QCOMPARE(desk.profile("Anna").proToolsVersion, std::optional<QString>("2023.6.0"));
+    }
+
     // She answers for the morning while she works again, as her profile had it before.
     void savedLateArentChangedBack()
     {

@@ -261,6 +261,40 @@ private Q_SLOTS:
         QVERIFY(desk.surface().contains(">60<"));
     }
 
+    // The room is back by the time that she has answered for a new version.
+    void ofEuControlAreNamed()
+    {
+        SurfaceDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(true);
+        desk.putOlder(desk.profile("Anna"));
+        desk.turn(">80<", ">35<");
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(
+            desk.takeAsked(),
+            (QStringList{"Pro Tools is now 2024.10.2. Update “Anna”?",
+                         "Preferences changed while working as “Anna”. Save them to “Anna”?"}));
+    }
+
+    // Ben worked between her songs, without a restart.
+    void ofSeveralPeopleArentTakenForANewVersion()
+    {
+        ChangesDesk desk;
+        desk.model->settings.loadRoomAtQuit.set(false);
+        desk.putProfile("Ben", {0}, {});
+        desk.putOlder(desk.profile("Anna"));
+        desk.person.replies = [](const Question &question) { // Return
+            return Person::Reply{question.isRisky ? "" : question.buttons.first()};
+        };
+        desk.studio.proTools.openSession(desk.bensSong);
+        desk.pass(60s);
+        desk.flip(4);
+        desk.studio.proTools.openSession(desk.annasSong);
+        desk.pass(60s);
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.profile("Anna")), QSet<int>{0});
+    }
+
     // They follow her update at the quit, unless Ben came after it and changed his.
     void ofShortcutsArentAnothers_data()
     {

@@ -89,29 +89,31 @@ std::optional<RunFollower::Offer> RunFollower::offerTo(const Watched &watched,
 void RunFollower::leaveRest(QList<Offer> &offers, const QString &name, Run quit)
 {
     const auto now = m_library.storedProfile(name);
-    qsizetype prefs = 0;
+    bool isSettled = !m_current.openPrefs().count; // the banner's choice
     for (Offer &offer : offers) {
         if (!sameIgnoringCase(name, offer.changed.profile.profile.name)) continue;
         offer.changed = offer.changed.afterUpdate();
         offer.changed.prefs.removeIf([&](const QString &label) {
             return now && holdSame(now->profile, offer.changed.held.profile, label);
         });
-        if (offer.facts) prefs = offer.changed.prefs.size();
+        if (offer.facts) isSettled = offer.changed.prefs.isEmpty();
     }
     offers.removeIf([](const Offer &offer) { return offer.changed.isEmpty(); });
-    if (!m_common.proTools.still(quit)) return;
-    if (prefs)
-        m_current.expect(int(prefs));
-    else
-        m_current.clearWatchedProfile();
+    if (isSettled && m_common.proTools.still(quit)) m_current.clearWatchedProfile();
 }
 
-// While a load waits, the preferences are still somebody else's: no profile is made to match them.
+// While a load waits, or after several people's changes, the preferences are somebody else's, too:
+// no profile is made to match them.
 QCoro::Task<> RunFollower::offerAll(QList<Offer> offers, Run quit, bool loadWaits)
 {
     const auto own = m_library.storedProfile(m_signedIn.now().current).value_or(StoredProfile());
-    if (!loadWaits && co_await m_capture.offerUpdateForNewVersion(m_changes.held(own.profile)))
-        leaveRest(offers, own.profile.name, quit);
+    const bool areMixed =
+        std::ranges::any_of(offers, [](const Offer &offer) { return offer.changed.others; });
+    const bool isUpdated = !loadWaits && !areMixed &&
+                           co_await m_capture.offerUpdateForNewVersion(m_changes.held(own.profile));
+    for (Offer &offer : offers) // the room may be back by now, or somebody else be there
+        if (offer.facts && !m_current.isWatched(offer.changed.profile.ref())) offer.facts.reset();
+    if (isUpdated) leaveRest(offers, own.profile.name, quit);
     for (const Offer &offer : std::as_const(offers)) // one's profile may not answer for long
         start(offer, quit);
 }
@@ -124,6 +126,7 @@ std::pair<QString, QStringList> RunFollower::told(const Unkept &changed) const
         titles << m_prefs.compare()->titleOf(label);
     for (const QString &id : changed.live.keys())
         titles << m_live.nameOf(id);
+    if (!changed.eucon.isEmpty()) return {"Preferences", titles << euconSummary(changed.eucon)};
     const QSet<QString> labels(changed.prefs.begin(), changed.prefs.end());
     if (labels.isEmpty()) return {"Live settings", titles};
     const bool atQuit = changed.live.isEmpty() && quitOnlyLabels().contains(labels);
