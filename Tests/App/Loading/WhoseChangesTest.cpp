@@ -12,6 +12,7 @@ class WhoseChangesTest : public QObject {
             installEuControl(studio);
             studio.await(model->surfaces.saveEuControl(*model->library.storedProfile("Anna")));
             quit();
+            studio.put(studio.euControl.knobMaps() + "/Ben's.xml", "<KnobMapLayout/>");
             begin();
             model->settings.loadRoomAtQuit.set(false);
         }
@@ -43,6 +44,16 @@ class WhoseChangesTest : public QObject {
             newer.proToolsVersion = proToolsVersion;
             put(rig, newer);
             pass(10s);
+        }
+        // As another Mac has saved it, which EuControl doesn't quit to take.
+        void comesInVain()
+        {
+            quit();
+            dimElsewhere();
+            studio.euControl.start();
+            studio.euControl.refusesToQuit = true;
+            studio.proTools.start(annasSong);
+            pass(700s);
         }
         bool isDimInProfile() const
         {
@@ -165,6 +176,7 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList{"Pro Tools quit with 1 changed preference"});
         QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
         QVERIFY(desk.isDimInProfile());
+        QVERIFY(!desk.profile("Anna").eucon->knobMaps.contains("Ben's.xml"));
     }
 
     void ofEuControlThatWereSavedElsewhereStayForANewVersion()
@@ -177,16 +189,11 @@ private Q_SLOTS:
         QVERIFY(desk.isDimInProfile());
     }
 
-    // Another Mac has saved it, and EuControl doesn't quit to take it.
     void ofEuControlArentHersWhileItTakesNone()
     {
         SurfaceDesk desk;
-        desk.quit();
-        desk.dimElsewhere();
-        desk.studio.euControl.start();
-        desk.studio.euControl.refusesToQuit = true;
-        desk.studio.proTools.start(desk.annasSong);
-        desk.pass(700s);
+        desk.comesInVain();
+        desk.turn(">80<", ">60<"); // it saves the last person's
         desk.flip(3);
         desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
         desk.quit();
@@ -197,14 +204,18 @@ private Q_SLOTS:
     // It was saved or loaded by hand, so it is a change to go back.
     void ofEuControlAreHersFromThenOn_data()
     {
+        QTest::addColumn<bool>("comes");
         QTest::addColumn<bool>("loads");
-        QTest::newRow("saved") << false;
-        QTest::newRow("loaded") << true;
+        QTest::newRow("saved") << true << false;
+        QTest::newRow("loaded") << true << true;
+        QTest::newRow("saved, as hers couldn't be loaded") << false << false;
     }
     void ofEuControlAreHersFromThenOn()
     {
+        QFETCH(bool, comes);
         QFETCH(bool, loads);
         SurfaceDesk desk;
+        if (!comes) desk.comesInVain();
         const auto hers = [&] { return *desk.model->library.storedProfile("Anna"); };
         if (loads) {
             desk.dimElsewhere();

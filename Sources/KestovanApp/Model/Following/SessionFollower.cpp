@@ -394,7 +394,10 @@ QCoro::Task<> SessionFollower::finish(OpenSession session, StoredProfile profile
             m_surfaces.forgetUndo();
             eucon = co_await m_surfaces.loadEuControl(profile.profile);
         }
-        m_changes.surfacesAreOf(eucon.done ? name : QString());
+        if (eucon.done)
+            m_changes.surfacesAreOf(name);
+        else
+            m_changes.surfacesDidntCome();
         if (!isStill(session)) co_return;
     }
 

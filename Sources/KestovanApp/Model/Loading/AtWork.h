@@ -32,11 +32,12 @@ struct AtWork {
             m.orElse("saved", &Person::saved, {});
         }
     };
-    qint64 run = 0;                  // the process
-    qint64 olderMenu = 0;            // is in the preferences that were written then
-    QList<Person> people;            // the last one is there now
-    QString surfacesOf;              // whose EuControl settings are there
-    QMap<QString, QString> surfaces; // prints of their parts, as they were given or saved by hand
+    qint64 run = 0;       // the process
+    qint64 olderMenu = 0; // is in the preferences that were written then
+    QList<Person> people; // the last one is there now
+    QString surfacesOf;   // whose EuControl settings are there
+    // Prints of their parts, as they were given or saved by hand. None: they couldn't be loaded.
+    QMap<QString, QString> surfaces;
 
     qsizetype find(const QString &name) const;
     // One who wasn't there has changed nothing.

@@ -26,6 +26,8 @@ QCoro::Task<> Changes::recall()
         m_atWork.surfaces = stored->surfaces;
         for (const Note &note : *since)
             note(m_atWork);
+    } else if (m_atWork.surfaces.isEmpty()) {
+        surfacesAreOf({});
     }
     store();
 }
@@ -165,6 +167,14 @@ void Changes::surfacesAreOf(const QString &name)
     });
 }
 
+void Changes::surfacesDidntCome()
+{
+    note([](AtWork &atWork) {
+        atWork.surfacesOf.clear();
+        atWork.surfaces.clear();
+    });
+}
+
 bool Changes::hasSurfaces(const QString &name) const
 {
     return sameIgnoringCase(m_atWork.surfacesOf, name);
@@ -182,6 +192,8 @@ void Changes::updated(const StoredProfile &profile)
     const QStringList others = m_prefs.compare()->changedByLoad(profile.profile);
     menuRead();
     note([=, now = m_live.now().values()](AtWork &atWork) { atWork.saved(profile, others, now); });
+    if (m_atWork.surfaces.isEmpty() && m_surfaces.changes(profile.profile).isEmpty())
+        surfacesAreOf({}); // theirs never came, and they have saved what is there
     if (!hasSurfaces(profile.profile.name)) return;
     m_surfaces.readAgain();
     note([saved = EuControl::prints(profile.profile.eucon),
@@ -262,8 +274,9 @@ std::optional<Held> Changes::held(const Profile &own) const
     if (!held || !held->profile.eucon || !own.eucon || areAnothers) return held;
     EuControlSettings &now = *held->profile.eucon;
     QSet<QString> changed;
-    for (const auto &[part, print] : EuControl::prints(now).asKeyValueRange())
-        if (m_atWork.surfaces.value(part) != print) changed << part;
+    if (!m_atWork.surfaces.isEmpty()) // else theirs never came
+        for (const auto &[part, print] : EuControl::prints(now).asKeyValueRange())
+            if (m_atWork.surfaces.value(part) != print) changed << part;
     now = ProfileBuilder::withParts(own.eucon, now, changed);
     return held;
 }

@@ -28,6 +28,7 @@ public:
     void goesOn(const QString &name); // somebody else's load was taken back
     // EuControl has their settings: what differs from now on is their change. Empty: nobody's yet.
     void surfacesAreOf(const QString &name);
+    void surfacesDidntCome(); // what is there, or EuControl still saves, isn't their change
     bool hasSurfaces(const QString &name) const; // they come once in a run of Pro Tools
     // Its person has saved how things are: to go back from there is a change, too.
     void updated(const StoredProfile &profile);
@@ -35,8 +36,8 @@ public:
     void gone(const QString &name); // put into the Trash here: there is nothing to keep them in
     QList<StoredProfile> worked() const; // in this run of Pro Tools
     // What an answer about this run saves. A part of EuControl's settings that is still as its
-    // person was given it counts as their profile has it: that was saved since, late or by another
-    // Mac.
+    // person was given it counts as their profile has it: what is more may be another's, or was
+    // saved since, late or by another Mac.
     std::optional<Held> held(const Profile &own) const;
 
     // Labels of preferences that a load would change.
