@@ -127,6 +127,22 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList{"Open “Chloe”?"});
     }
 
+    void aLoadNamesAllThatItTakesBack()
+    {
+        Desk desk;
+        desk.choose("Anna");
+        desk.putPrefs({0, 1, 2});
+        desk.answers({{"quit with", "Ignore"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.flip(3);
+        desk.quit();
+        desk.takeAsked();
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        QCOMPARE(desk.takeAsked(), QStringList{"2 preferences have changed"});
+    }
+
     void aBusyProToolsGetsThePersonsOptionsAllTheSame()
     {
         Desk desk;

@@ -253,17 +253,19 @@ QCoro::Task<LiveCounts> Changes::loadLive(StoredProfile profile, LiveSettings::W
     co_return LiveCounts::of(outcome);
 }
 
-// What was there before that run, and was never loaded over, is still worth a load.
+// What was there before that run, and was never loaded over, is still worth a load, and that takes
+// along what was left.
 QStringList Changes::open(const StoredProfile &profile) const
 {
     const auto by = m_prefs.compare();
     return m_open.of({by, profile}, [&] {
-        QStringList labels = by->changedByLoad(profile.profile);
-        for (const Unkept &left : m_left)
-            labels.removeIf([&](const QString &label) {
+        const QStringList labels = by->changedByLoad(profile.profile);
+        const auto isLeft = [&](const QString &label) {
+            return std::ranges::any_of(m_left, [&](const Unkept &left) {
                 return left.held.isOfThisRun(label) && left.isLeft(label, profile, by->prefs());
             });
-        return labels;
+        };
+        return std::ranges::all_of(labels, isLeft) ? QStringList() : labels;
     });
 }
 
