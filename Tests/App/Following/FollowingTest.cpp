@@ -1349,6 +1349,29 @@ private Q_SLOTS:
         QCOMPARE(desk.model->messages.pendingQuestion(), std::nullopt);
     }
 
+    void theAnswerToAnEarlierQuestionLeavesTheLastOneOpen()
+    {
+        Desk desk;
+        desk.model->settings.autoApplyLive.set(true);
+        desk.choose("Anna");
+        desk.person.replies = [](const Question &question) {
+            return question.aside ? Person::Reply{question.buttons.first(), std::nullopt}
+                                  : Person::Reply();
+        };
+        for (const int toggle : {2, 3}) {
+            desk.studio.proTools.start(desk.annasSong);
+            desk.pass(60s);
+            desk.flip(toggle);
+            if (toggle == 2) desk.flipOption(1);
+            desk.quit();
+        }
+        for (int answers = 0; answers < 2; ++answers) { // about the option, then "Revert"
+            desk.person.comesBack();
+            desk.pass(20s);
+        }
+        QCOMPARE(desk.flippedInPrefs(), (QSet<int>{0, 1}));
+    }
+
     void theRoomIsResetToWhatItWasUpdatedWith()
     {
         Desk desk;

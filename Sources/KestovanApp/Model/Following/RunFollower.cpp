@@ -155,7 +155,7 @@ QCoro::Task<> RunFollower::quitWork(Run quit)
         co_return;
     }
     m_prefs.keepVersionSample();
-    m_common.messages.start(m_scope, offerAll(offers(waiting, quit), quit, bool(waiting.load)),
+    m_common.messages.start(m_scope, offerAll(offers(waiting), quit, bool(waiting.load)),
                             "Couldn't save what was changed");
     if (co_await continueLoad(waiting, quit) || isOver()) co_return;
     const bool skip = std::exchange(m_skipRoomOnce, false);

@@ -53,14 +53,14 @@ private:
         int quit; // the number of that run
         std::unique_ptr<Scope> asking = std::make_unique<Scope>();
     };
-    QList<Offer> offers(const Waiting &waiting, Run quit);
+    QList<Offer> offers(const Waiting &waiting);
     std::optional<Offer> offerTo(const Watched &watched, const std::optional<Unkept> &ofWorker);
     void tellDiffering(const QString &name, qsizetype prefs, qsizetype live);
     void leaveRest(QList<Offer> &offers, const QString &name, Run quit);
     QCoro::Task<> offerAll(QList<Offer> offers, Run quit, bool loadWaits);
     QCoro::Task<> ask(Offer offer, Run quit);
     QCoro::Task<Questions::AtQuitAnswer> answerTo(Offer &offer, Run quit);
-    void askAnew(const Unkept &now, Run quit);
+    void askAnew(const Unkept &now);
     void withdraw(std::list<Open>::iterator open);
     void start(Offer offer, Run quit);
     std::pair<QString, QStringList> told(const Unkept &changed) const;

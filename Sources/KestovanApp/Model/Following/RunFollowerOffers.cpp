@@ -5,7 +5,7 @@
 
 // Everybody who worked is asked about what their profile lacks, and the person who is still there
 // about all of it.
-QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting, Run quit)
+QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting)
 {
     QList<Offer> offers;
     if (waiting.restart && !waiting.load) return offers; // it goes on as it was
@@ -18,7 +18,7 @@ QList<RunFollower::Offer> RunFollower::offers(const Waiting &waiting, Run quit)
         if (!m_common.settings.watchSessions.value()) continue;
         const bool isAsked = !waiting.load && m_current.isWatched(profile.ref());
         const Unkept changed = m_changes.unkept(profile, !isAsked || !watched->askAtQuit);
-        askAnew(changed, quit);
+        askAnew(changed);
         if (isAsked)
             ofWatched = changed;
         else if (!changed.isEmpty())
@@ -148,14 +148,15 @@ void RunFollower::Offer::renamed(const ProfileRef &from, const ProfileRef &to)
 }
 
 // What somebody has changed again since an open question came up isn't asked about there any more.
-void RunFollower::askAnew(const Unkept &now, Run quit)
+void RunFollower::askAnew(const Unkept &now)
 {
     for (auto open = m_open.begin(); open != m_open.end();) {
         const auto next = std::next(open);
         const Unkept &earlier = open->offer->changed, rest = earlier.notSince(now);
         if (rest.count() != earlier.count()) {
+            const Run then{open->quit}; // the last one's choice isn't about this
             withdraw(open);
-            if (!rest.isEmpty()) start({rest}, quit);
+            if (!rest.isEmpty()) start({rest}, then);
         }
         open = next;
     }
