@@ -52,6 +52,7 @@ void AppModel::connect()
     on(library.renamed,
        [this](const ProfileRef &from, const ProfileRef &to) { profileRenamed(from, to); });
     on(library.trashed, [this](const QString &file) { profileTrashed(file); });
+    on(library.restored, [this](const QString &file) { capture.forgetAtQuit(file); });
     on(reachability.told, [this](const QString &volume, bool answers) {
         const QString name = quoted(lastComponent(volume));
         if (answers)
@@ -222,7 +223,7 @@ void AppModel::profileTrashed(const QString &file)
 {
     draft.trashed(file);
     loading.dropLoadOf({.file = file});
-    if (const auto due = capture.atQuit(); due && due->profile.file == file) capture.forgetAtQuit();
+    capture.forgetAtQuit(file);
 }
 
 QCoro::Task<> AppModel::tell(QCoro::Task<Outcome> task, QString title)

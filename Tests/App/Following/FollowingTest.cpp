@@ -1056,6 +1056,20 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList());
     }
 
+    void nothingIsAddedToARestoredProfile()
+    {
+        Desk desk;
+        desk.answers({{"Update “Anna”", "Update All"}, {"Restore", "Restore"}});
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(30s);
+        desk.choose("Update “Anna” from Pro Tools…");
+        QVERIFY(desk.model->capture.atQuit());
+        const StoredProfile anna = *desk.model->library.storedProfile("Anna");
+        desk.studio.await(desk.model->library.restoreProfile(
+            anna, desk.model->writer.backups(anna.file).first().path));
+        QVERIFY(!desk.model->capture.atQuit());
+    }
+
     // A revert took the place of Ben's load; Anna works by the time that it is cancelled.
     void aCancelledRevertSendsNobodyAway()
     {

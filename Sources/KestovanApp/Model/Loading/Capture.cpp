@@ -146,6 +146,11 @@ QCoro::Task<> Capture::updateProfile(StoredProfile profile, QSet<QString> ticked
         m_library.select(saved.profile.file);
 }
 
+void Capture::forgetAtQuit(const QString &file)
+{
+    if (const auto due = atQuit(); due && due->profile.file == file) forgetAtQuit();
+}
+
 QCoro::Task<> Capture::updateAtQuit()
 {
     const auto due = m_atQuit.value();
@@ -154,7 +159,7 @@ QCoro::Task<> Capture::updateAtQuit()
     const auto listed = m_library.at(due->profile.file);
     const StoredProfile profile =
         listed.value_or(StoredProfile{due->profile.file, {.name = due->profile.name}});
-    // What was restored, edited or saved elsewhere since the update stays.
+    // What was edited or saved elsewhere since the update stays.
     QSet<QString> labels = due->labels;
     labels.removeIf([&](const QString &label) {
         return listed && !holdSame(listed->profile, due->saved, label);

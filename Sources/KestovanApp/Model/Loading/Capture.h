@@ -32,6 +32,7 @@ public:
     QCoro::Task<> updateProfile(StoredProfile profile, QSet<QString> ticked);
     std::optional<AtQuit> atQuit() const { return m_atQuit.value(); }
     void forgetAtQuit() { m_atQuit = std::nullopt; }
+    void forgetAtQuit(const QString &file); // only if it is due there
     QCoro::Task<> updateAtQuit();
     // True: the current profile has what was changed in that run, as this version stores it.
     QCoro::Task<bool> offerUpdateForNewVersion(std::optional<Held> held);

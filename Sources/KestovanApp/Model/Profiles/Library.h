@@ -110,7 +110,7 @@ public:
     [[nodiscard]] Subscription follow(ProfileRef &profile);
 
     Event<> changed;                       // to AppModel::profilesChanged
-    Event<QString> trashed;                // a file, by the person
+    Event<QString> trashed, restored;      // a file, by the person
     Event<ProfileRef, ProfileRef> renamed; // file or name, from and to; to AppModel::profileRenamed
 
 private:

@@ -332,7 +332,7 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
                   "into Pro Tools.",
                   {"Restore", "Cancel"}});
     if (answer.button != 0 || isRefused()) co_return;
-    QString restored;
+    QString file;
     try {
         const Subscription turn = co_await this->turn(profile);
         Profile earlier =
@@ -350,13 +350,14 @@ QCoro::Task<> Library::restoreProfile(StoredProfile profile, QString backup)
             return namedAnew(mac, writer, profile,
                              ProfileFile::restore(writer, profile.file, earlier));
         };
-        restored = written(profile,
-                           co_await m_reachability.write(m_scope, parentFolder(profile.file), work))
-                       .profile.file;
+        file = written(profile,
+                       co_await m_reachability.write(m_scope, parentFolder(profile.file), work))
+                   .profile.file;
     } catch (const Failure &failure) {
         m_common.messages.showError("Couldn't restore " + name, failure.text());
         co_return;
     }
-    select(restored);
+    restored.notify(file);
+    select(file);
     m_common.messages.say("Restored " + name + " as it was before " + time);
 }
