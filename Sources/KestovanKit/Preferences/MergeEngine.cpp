@@ -267,10 +267,9 @@ MergeEngine::Plan MergeEngine::plan(const SavedPreferences &preferences, const P
     return plan;
 }
 
-std::pair<SavedPreferences, QMap<QString, QStringList>>
-MergeEngine::withInstalledPlugins(const SavedPreferences &preferences, const SettingsMap &map,
-                                  const QSet<QString> &installed,
-                                  const std::function<QString(const FavoritePlugin &)> &name)
+std::pair<SavedPreferences, QMap<QString, QStringList>> MergeEngine::withInstalledPlugins(
+    const SavedPreferences &preferences, const SettingsMap &map, const QSet<QString> &installed,
+    const std::function<QString(const FavoritePlugin &)> &name, const SavedPreferences &current)
 {
     SavedPreferences fitting = preferences;
     QMap<QString, QStringList> leftOut;
@@ -280,9 +279,11 @@ MergeEngine::withInstalledPlugins(const SavedPreferences &preferences, const Set
         const auto plugins = Setting::favorites(saved.spans.value(0));
         const auto entries = Setting::favoriteEntries(saved.spans.value(0));
         if (!plugins || !entries) return true;
+        const QStringList now = current.settings.value(setting.label).spans;
+        const auto there = Setting::favoriteEntries(now.value(0)).value_or(QStringList());
         QStringList kept, missing;
         for (qsizetype i = 0; i < plugins->size(); ++i) {
-            if (installed.contains(plugins->at(i).id))
+            if (installed.contains(plugins->at(i).id) || there.contains(entries->at(i)))
                 kept << entries->at(i);
             else
                 missing << name(plugins->at(i));

@@ -62,10 +62,12 @@ public:
     QSet<QString> absent(const PrefsFile &file) const;
 
     // The same without plug-in choices that aren't installed, and what was left out by label.
+    // Favorites that are in `current` already stay.
     static std::pair<SavedPreferences, QMap<QString, QStringList>>
     withInstalledPlugins(const SavedPreferences &preferences, const SettingsMap &map,
                          const QSet<QString> &installed,
-                         const std::function<QString(const FavoritePlugin &)> &name);
+                         const std::function<QString(const FavoritePlugin &)> &name,
+                         const SavedPreferences &current = {});
 
 private:
     SettingsMap m_map;

@@ -1,5 +1,6 @@
 #include "App/Loading/ChangesDesk.h"
 #include "Studio/Samples/EuControlSample.h"
+#include "Studio/Samples/PluginSamples.h"
 
 // Who has changed something in Pro Tools is asked to keep it, whatever comes next.
 class ChangesTest : public QObject {
@@ -401,6 +402,35 @@ private Q_SLOTS:
         desk.person.comesBack();
         desk.pass(5s);
         QCOMPARE(desk.takeAsked().filter("Live settings changed").size(), open.size());
+    }
+
+    // One is set aside and one was never here; Pro Tools still has all that it was given.
+    void arentFavoritesThatAreSetAside()
+    {
+        ChangesDesk desk;
+        desk.quit();
+        installPlugins(desk.studio);
+        desk.startProgram();
+        desk.model->settings.loadRoomAtQuit.set(false);
+        QStringList hers{*PluginEntry::audioSuite("RareRareAS01")};
+        for (const auto &variant : desk.model->prefs.pluginCatalog()->audioSuiteVariants())
+            if (variant.name.startsWith("Northlight")) hers << *variant.entryHex();
+        Profile anna = desk.profileWith("Anna", {0}, {});
+        const QString favorites = "Plug-in Favorites / AudioSuite Favorites";
+        anna.settings[favorites].spans = {Setting::favoritesHex(hers)};
+        desk.put(desk.rig, anna);
+        desk.model->refreshFromDisk();
+        desk.pass(5s);
+        desk.begin();
+        desk.quit();
+        desk.studio.await(
+            desk.model->rigs.movePlugins({{"Northlight Peak.aaxplugin", true}}, true));
+        desk.studio.proTools.start(desk.annasSong);
+        desk.pass(60s);
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+        const auto compare = desk.model->prefs.compare();
+        QCOMPARE(compare->missingPlugins(*compare->map().setting(favorites), anna).size(), 1);
     }
 
     void inANewerCopyArentLoadedOncePassive()

@@ -152,7 +152,7 @@ Comparison::withInstalled(const SavedPreferences &preferences) const
 {
     return MergeEngine::withInstalledPlugins(
         preferences, map(), m_installed,
-        [this](const FavoritePlugin &plugin) { return describe(plugin); });
+        [this](const FavoritePlugin &plugin) { return describe(plugin); }, prefs().current);
 }
 
 // As a load would write them, without plug-ins that aren't installed.
@@ -207,19 +207,8 @@ std::optional<QString> Comparison::unreadableReason(const Setting &setting) cons
 
 QStringList Comparison::missingPlugins(const Setting &setting, const Profile &profile) const
 {
-    if (!namesPlugins(setting) || m_installed.isEmpty()) return {};
-    const QStringList spans = profile.settings.value(setting.label).spans;
-    if (spans.isEmpty()) return {};
-    if (setting.control == Control::Plugin) {
-        const auto id = Setting::pluginId(spans.first());
-        if (!id || m_installed.contains(*id)) return {};
-        return {Setting::pluginName(spans.first()).value_or(*id)};
-    }
-    QStringList missing;
-    for (const FavoritePlugin &plugin :
-         Setting::favorites(spans.first()).value_or(QList<FavoritePlugin>()))
-        if (!m_installed.contains(plugin.id)) missing << describe(plugin);
-    return missing;
+    return namesPlugins(setting) ? withInstalled(profile).second.value(setting.label)
+                                 : QStringList();
 }
 
 int Comparison::notInThisVersion(const Profile &profile) const
