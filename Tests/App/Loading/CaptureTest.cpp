@@ -160,6 +160,21 @@ private Q_SLOTS:
                  "EuControl's settings weren't saved");
     }
 
+    void whatThisVersionKeepsElsewhereIsToldToStay()
+    {
+        LoadingDesk desk;
+        desk.model.prefs.setPrefsCheck(
+            {.date = desk.studio.clock.now(),
+             .proToolsVersion = "2024.10.2",
+             .items = {{.label = desk.toggle.label, .outcome = PrefsCheck::Outcome::Differs}}});
+        desk.model.signedIn.setKey("Anna");
+        desk.studio.await(desk.model.capture.savePrefs(desk.anna(), desk.model.capture.held()));
+        QCOMPARE(desk.anna().profile.settings[desk.toggle.label].spans, desk.wanted);
+        QCOMPARE(desk.studio.notifications.posted.last().body,
+                 "It now has Pro Tools' current settings. 1 preference can't be read in this Pro "
+                 "Tools version and stays as it was.");
+    }
+
     void onlyTickedSettingsAreTaken()
     {
         LoadingDesk desk;

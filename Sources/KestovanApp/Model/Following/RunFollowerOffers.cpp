@@ -270,7 +270,8 @@ void RunFollower::tellKept(const Offer &offer, const Questions::AtQuitAnswer &an
     }
     // Another's may be there by now, and a profile may hold more than was asked about.
     const auto now = m_library.at(kept.profile.file);
-    const bool isCurrent = prefs && now && m_prefs.compare()->isLoaded(now->profile);
+    const bool isCurrent = prefs && now && m_prefs.now()->unreadable.isEmpty() &&
+                           m_prefs.compare()->isLoaded(now->profile);
     const QString what = prefs ? changesText(kept) : counted(kept.live.size(), "live setting");
     m_common.messages.notify(offer.isAgreed ? "Profile " + name + " is ready" : "Updated " + name,
                              isCurrent        ? "It now has Pro Tools' current settings."

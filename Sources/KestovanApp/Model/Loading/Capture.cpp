@@ -120,6 +120,10 @@ QCoro::Task<Saved> Capture::savePrefs(StoredProfile into, std::optional<Held> fr
     } else if (from->run.running && !later.isEmpty()) {
         body = "Without favorites and shortcuts: Pro Tools quit before " + name + " was saved.";
     }
+    if (const qsizetype left = only ? 0 : from->prefs().unreadable.size())
+        body += ' ' + counted(left, "preference") +
+                " can't be read in this Pro Tools version and " +
+                (left == 1 ? "stays as it was." : "stay as they were.");
     m_common.messages.notify("Updated " + name, body);
     co_return saved;
 }
