@@ -378,6 +378,27 @@ private Q_SLOTS:
         QVERIFY(desk.messages.sessionStatus().endsWith(" - it's still on “TRAVEL” too"));
     }
 
+    // The rig folder lies on a server, and a profile from before that is here.
+    void whatLiesHereIsThisMacsCopy()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("SERVER");
+        desk.settings.rigFolder.set("/Volumes/SERVER");
+        const QString ours = desk.rig + "/Anna.kestovan",
+                      theirs = "/Volumes/SERVER/Profiles/Anna.kestovan";
+        desk.save(ours, desk.named("Anna"));
+        desk.save(theirs, desk.changed(ours, "theirs"));
+        desk.save(ours, desk.changed(ours, "ours"));
+        desk.library.addLocation(desk.rig, true);
+        desk.finish();
+        desk.studio.dialogs.answers = {{0}};
+        desk.signedIn.setKey("Anna");
+        desk.finish();
+        QCOMPARE(desk.studio.dialogs.asked.last().buttons,
+                 QStringList({"Keep This Mac's", "Keep the Copy on “SERVER”", "Not Now"}));
+        QCOMPARE(desk.onDisk(theirs).proToolsVersion, "ours");
+    }
+
     void copyingLeavesADuplicateOnTheDriveAlone()
     {
         DrivesDesk desk;

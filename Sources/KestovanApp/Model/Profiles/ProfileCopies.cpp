@@ -19,6 +19,12 @@ ProfileCopies::ProfileCopies(Common &common, SignedIn &signedIn, Library &librar
 {
 }
 
+// Only what lies here is this Mac's copy: the rig folder may be on a server.
+static bool areSwapped(const QString &ours, const QString &other)
+{
+    return !Places::volume(ours).isEmpty() && Places::volume(other).isEmpty();
+}
+
 QString ProfileCopies::placeOf(const QString &file) const
 {
     return placeName(parentFolder(file), m_common.mac.places.home());
@@ -74,13 +80,17 @@ QCoro::Task<QList<ProfileCopies::Listed>> ProfileCopies::differing()
         else if (!m_library.isRoom(profile.file))
             others[nameKey(profile.profile.name)] << profile;
     QList<Listed> differing;
-    for (const StoredProfile &ours : here) {
-        const QString content = m_library.contentOf(ours.file);
-        for (const StoredProfile &other : others.value(nameKey(ours.profile.name)))
-            if (const QString theirs = m_library.contentOf(other.file); theirs != content)
+    for (const StoredProfile &onRig : here)
+        for (const StoredProfile &elsewhere : others.value(nameKey(onRig.profile.name))) {
+            const auto &[ours, other] = areSwapped(onRig.file, elsewhere.file)
+                                            ? std::tie(elsewhere, onRig)
+                                            : std::tie(onRig, elsewhere);
+            const QString content = m_library.contentOf(ours.file),
+                          theirs = m_library.contentOf(other.file);
+            if (theirs != content)
                 differing << Listed{ours.ref(), other.file,
                                     ProfileSync::pairKey(ours.profile.name, content, theirs)};
-    }
+        }
     co_return differing;
 }
 
@@ -141,6 +151,7 @@ ProfileCopies::asTheyAreNow(QString ours, QString other, Asked asked)
 QCoro::Task<> ProfileCopies::decide(QString ours, QString other, Asked asked)
 {
     Messages &messages = m_common.messages;
+    if (areSwapped(ours, other)) std::swap(ours, other);
     for (;;) {
         const auto pair = co_await asTheyAreNow(ours, other, asked);
         if (!pair) co_return;
