@@ -185,6 +185,20 @@ private Q_SLOTS:
         QVERIFY(!desk.studio.files.exists("/Volumes/STAGE"));
     }
 
+    void whoNeedsARigFolderThatIsAwayIsToldItsServer()
+    {
+        LibraryDesk desk;
+        desk.studio.workspace.mount("SERVER");
+        desk.settings.rigFolder.set("/Volumes/SERVER/Studio");
+        desk.put("/Volumes/SERVER/Studio/Profiles", desk.named("Anna"));
+        desk.refresh();
+        desk.studio.workspace.eject("SERVER");
+        desk.refresh();
+        QCOMPARE(desk.library.locations()[0].displayName(), "This Rig");
+        QVERIFY(desk.studio.await(desk.library.add(desk.named("Anna")))
+                    .why.contains(" is in Profiles (on SERVER), which isn't connected"));
+    }
+
     void whatCantBeReadNowStillExists()
     {
         LibraryDesk desk;

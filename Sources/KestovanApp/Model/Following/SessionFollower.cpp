@@ -242,7 +242,7 @@ bool SessionFollower::isAway(const OpenSession &session, const QString &marker, 
                                         "now.");
         return true;
     }
-    const QString where = place->displayName();
+    const QString where = place->folderName();
     if (guest) {
         m_common.messages.notify(title, "This session's marker is " + quoted(marker) +
                                             ", but that profile is in " + where +

@@ -207,7 +207,7 @@ std::optional<Saved> Library::taken(const QString &name) const
     if (const auto away = unavailableLocation(name))
         return Saved{Saved::Taken,
                      {{}, {.name = name}},
-                     "A profile with that name is in " + away->displayName() +
+                     "A profile with that name is in " + away->folderName() +
                          ", which isn't connected right now. Pick a different name, or connect "
                          "that location first."};
     if (const auto why = whyUnreadable(name))

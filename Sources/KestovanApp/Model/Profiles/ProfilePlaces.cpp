@@ -41,7 +41,11 @@ QString drive(const QString &folder)
 QString ProfileLocation::displayName() const
 {
     if (kind == Rig) return QStringLiteral("This Rig");
-    if (kind == Room) return QStringLiteral("This Mac");
+    return kind == Room ? QStringLiteral("This Mac") : folderName();
+}
+
+QString ProfileLocation::folderName() const
+{
     const QString name = lastComponent(standardPath(folder)), on = drive(folder);
     return on.isEmpty() ? name : name + " (on " + on + ')';
 }

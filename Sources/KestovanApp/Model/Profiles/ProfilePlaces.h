@@ -16,7 +16,8 @@ struct ProfileLocation {
     QList<Unreadable> unreadable = {};
     bool operator==(const ProfileLocation &) const = default;
 
-    QString displayName() const; // "Profiles (on STAGE A)"
+    QString displayName() const;
+    QString folderName() const; // "Profiles (on STAGE A)": what is to be connected
 };
 
 // Where profiles are looked for: this rig's folder, those that the person added, those that come
