@@ -460,6 +460,7 @@ private Q_SLOTS:
         desk.studio.dialogs.answers = {{0}};
         const auto changing = desk.rigs->chooseRigFolder();
         QTRY_VERIFY((desk.wait(1ms), reached));
+        const bool isTold = desk.common.writing.isAnything(); // else the program could quit
         auto moving = desk.rigs->movePlugins({{click, true}}, true);
         QTest::qWait(200);
         goesOn.release();
@@ -469,6 +470,7 @@ private Q_SLOTS:
         desk.wait(1ms);
         desk.settle();
         QCOMPARE(desk.rigs->now().undoWhat, "“Click II”");
+        QVERIFY(isTold);
     }
 
     void whatWasToStayStaysThoughOthersLeaveMeanwhile()

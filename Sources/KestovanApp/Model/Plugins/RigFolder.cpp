@@ -197,7 +197,8 @@ QString RigFolder::Left::text() const
         parts << "Already in the new folder, so not moved: " + already.join(", ") + '.';
     if (std::ranges::any_of(already, Profile::isProfileFile))
         parts << "The profile in the new folder is used from now on, even if the one left behind "
-                 "is newer: Import Profile… finds that one again.";
+                 "is newer. To keep that one instead, choose Import Profile… while its session is "
+                 "open.";
     if (othersCame)
         parts << "Other rigs use the old folder by now, so everything there stays. The new folder "
                  "has copies.";

@@ -166,7 +166,7 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
     } catch (const Failure &failure) {
         left = "Nothing could be taken along: " + failure.text();
     }
-    Subscription turn;
+    Subscription turn, told;
     QList<StoredProfile> listed;
     if (!held.isEmpty()) {
         const Answer answer = co_await m_common.messages.ask(
@@ -174,6 +174,8 @@ QCoro::Task<> Rigs::changeFolder(QString from, QString to)
                          {shortPath(from, home), shortPath(to, home), held.profiles, held.shared},
                          AppName(mac).display()));
         if (answer.button != 0) co_return;
+        told = m_common.writing.tell(held.shared ? "Copying this rig's files…"
+                                                 : "Moving this rig's files…");
         turn = co_await m_writing.enter(m_scope);
         listed = m_library.profiles();
         const auto stayed = co_await m_common.reachability.atLength(
