@@ -412,7 +412,8 @@ void StudioFiles::check(Call call, const QString &path) const
 {
     waitFor(path);
     if (const auto happens = onCall.now()) happens(call, path);
-    const bool looks = call == Call::Read || call == Call::List || call == Call::Copy;
+    const bool isMade = call == Call::MakePath && QFileInfo(real(path)).isDir(); // nothing to do
+    const bool looks = call == Call::Read || call == Call::List || call == Call::Copy || isMade;
     const bool grows = call == Call::Create || call == Call::Append || call == Call::MakePath;
     require(looks ? Need::Look : grows ? Need::Space : Need::Change, path);
     const QMutexLocker locked(&m_lock);

@@ -120,6 +120,11 @@ private Q_SLOTS:
         package.remove("a");
         QVERIFY(package.rigs().rigs.isEmpty());
         QVERIFY(!failureOf([&] { package.remove("a"); }).isEmpty());
+
+        RigsPackage closed(studio.mac, "/Users/anna/Closed");
+        studio.files.fail(Call::MakePath, "Closed", FileError::Kind::NoPermission);
+        QCOMPARE(failureOf([&] { closed.write(rig("a", "A")); }),
+                 "You don't have permission to use “rigs”.");
     }
 
     void readsTheStudiosRigs()

@@ -62,8 +62,7 @@ void RigsPackage::makeRigsFolder()
     try {
         m_mac.files.makePath(rigsFolder());
     } catch (const FileError &error) {
-        // What can't be written may be read all the same.
-        if (error.kind != FileError::Kind::NotFound) return;
+        if (error.kind != FileError::Kind::NotFound) throw;
         throw FileError(error.kind, "“" + parentFolder(m_path) + "” isn't connected right now.");
     }
 }

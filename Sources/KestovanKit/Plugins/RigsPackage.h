@@ -46,7 +46,7 @@ public:
     public:
         Taken() : Failure("Another Mac has the same rig id.") {}
     };
-    // Throws FileError when the rig folder isn't connected.
+    // Throws FileError, and says so when the rig folder isn't connected.
     void makeRigsFolder();
     // Whether the file was written: without `force` one that says the same stays untouched, so
     // that the other Macs have nothing to read again. Throws Failure, and writes over no other

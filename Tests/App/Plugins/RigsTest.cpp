@@ -216,6 +216,16 @@ private Q_SLOTS:
         QCOMPARE(desk.rigs->now().undoCount, 1);
     }
 
+    void takesMovesBackOnAFullDisk()
+    {
+        RigsDesk desk;
+        move(desk, {{peak, true}});
+        const auto full = desk.studio.files.set(StudioFiles::State::Full, desk.folder);
+        desk.studio.dialogs.answers = {{0}};
+        desk.studio.await(desk.rigs->undoLastPluginMove());
+        QVERIFY(desk.studio.files.exists(desk.active(peak)));
+    }
+
     void leavesPluginsAloneWhileProToolsRuns()
     {
         RigsDesk desk;

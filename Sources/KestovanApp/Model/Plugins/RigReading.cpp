@@ -81,7 +81,12 @@ RigReading::InFolder RigReading::readFolder(const AnyThread &mac, const QString 
                                             const QString &thisRig)
 {
     RigsPackage package = RigsPackage::in(mac, folder);
-    package.makeRigsFolder(); // so that it can be watched
+    try {
+        package.makeRigsFolder(); // so that it can be watched
+    } catch (const FileError &error) {
+        // What can't be written may be read all the same.
+        if (error.kind == FileError::Kind::NotFound) throw;
+    }
     return {
         package.rigs(), package.settings().referenceRig,
         PluginMover(mac).lastBatch(package.movesPath(thisRig), PluginInventory::Paths::standard())};
