@@ -373,6 +373,12 @@ private Q_SLOTS:
         QTest::keyClick(sheet(), Qt::Key_Escape);
         turn();
         QVERIFY(!desk.rigs->now().matchPlan);
+
+        desk.studio.files.remove(desk.package().rigPath(*desk.rigs->now().reference));
+        desk.rigs->reloadRigs();
+        desk.settle();
+        turn();
+        QVERIFY(!titled<QPushButton>(&window, "Match This Rig…")->isEnabled());
     }
 
     // A native one may have an activation that can't be seen: it isn't ticked.

@@ -111,11 +111,12 @@ Group PluginsPage::header(const RigsState &rigs)
                             .aloud = Aloud::Once},
                        rigs.thisRig ? "this rig" : "reading")},
         .spacing = 0};
+    const bool isListed = rigs.reference && rigs.table->rig(*rigs.reference);
     return bar(
         {name, Space{}, Line{"Reference rig"}, referencePicker(rigs),
          Action{.title = "Match This Rig…",
                 .run = [this] { m_rigs.planMatchToReference(); },
-                .enabled = rigs.reference && rigs.reference != thisRig() && rigs.thisRig,
+                .enabled = isListed && rigs.reference != thisRig() && rigs.thisRig,
                 .help = "Moves this Mac's plug-ins to and from Unused to match the reference rig, "
                         "and lists what to install or update",
                 .symbol = "arrow.left.arrow.right"}},
