@@ -372,8 +372,10 @@ void Library::put(const StoredProfile &profile)
     auto &folder = m_folders[parentFolder(profile.file)].read;
     if (!folder || !folder->listed) folder = ProfileFolder{.listed = true};
     // Read again at the next look: another Mac may have written it in the meantime.
-    folder->profiles << ProfileFolder::File{profile};
-    std::ranges::sort(folder->profiles, {}, &ProfileFolder::File::order);
+    const ProfileFolder::File file{profile};
+    const auto at =
+        std::ranges::lower_bound(folder->profiles, file.order(), {}, &ProfileFolder::File::order);
+    folder->profiles.insert(at, file);
     if (isHeld(profile.file)) m_held = profile;
 }
 
