@@ -18,7 +18,7 @@ Part mode(AppModel &model, bool follows, const QString &display)
                       "can only be changed from a session with its marker."
                 : display + " leaves Pro Tools alone and never changes a profile. Load profiles "
                             "from the menu bar. “Load Room Default when Pro Tools quits” still "
-                            "works if it's on.";
+                            "works if it's on, and each login still loads the Room Default.";
     return explained(
         "mode",
         {row({Segments{{"Follow session markers", "Passive"},

@@ -10,7 +10,7 @@ QString shortList(const QStringList &lines, qsizetype most)
     return text;
 }
 
-Question saveRoomDefault(const QString &verb, bool proToolsRunning)
+Question saveRoomDefault(const QString &verb, bool proToolsRunning, bool loadsAtQuit)
 {
     QString message = "Pro Tools' current preferences, keyboard shortcuts and theme, and the Mac's "
                       "settings, become the Room Default. Sign Out / Reset Room and every login to "
@@ -18,6 +18,9 @@ Question saveRoomDefault(const QString &verb, bool proToolsRunning)
     if (proToolsRunning)
         message += "\n\nPro Tools is open: plug-in favorites changed since it opened aren't "
                    "included - Pro Tools only writes them when it quits.";
+    if (proToolsRunning && loadsAtQuit)
+        message += " Turn off “Load Room Default when Pro Tools quits” before that, or they're "
+                   "replaced at once.";
     return {
         verb + " the Room Default from Pro Tools?", message, {verb + " Room Default", "Cancel"}};
 }

@@ -24,7 +24,7 @@ inline bool yes(const Answer &answer)
     return answer.button == 0;
 }
 
-Question saveRoomDefault(const QString &verb, bool proToolsRunning);
+Question saveRoomDefault(const QString &verb, bool proToolsRunning, bool loadsAtQuit);
 Question quitToUndo();
 // `what`: "Favorites and shortcuts". Others: they worked, too, and may have changed it.
 Question saveChanged(const QString &what, const QString &profile, const QStringList &changed,

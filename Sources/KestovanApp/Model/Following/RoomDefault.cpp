@@ -37,7 +37,8 @@ QCoro::Task<> RoomDefault::updateRoomDefault()
     const bool isNew = !m_library.roomDefault();
     const Answer answer = co_await m_common.messages.ask(
         m_scope,
-        Questions::saveRoomDefault(isNew ? "Create" : "Update", m_common.proTools.now().running));
+        Questions::saveRoomDefault(isNew ? "Create" : "Update", m_common.proTools.now().running,
+                                   m_common.settings.loadRoomAtQuit.value()));
     if (!Questions::yes(answer)) co_return;
     const auto before = m_library.roomDefault();
     const auto fresh = co_await m_capture.fresh(ProfilePlaces::roomName,
