@@ -212,6 +212,9 @@ private Q_SLOTS:
             QCOMPARE(desk.studio.await(desk.library.add(desk.named(name))).how, Saved::Taken);
         }
         QVERIFY(desk.library.isUnknown("Chloe"));
+        const auto closed = desk.studio.files.set(StudioFiles::State::Closed, "Ben");
+        desk.refresh();
+        QVERIFY(desk.library.whyUnreadable("Ben")->startsWith("You don't have permission"));
 
         // A folder that was never seen keeps nobody from a new profile.
         desk.library.addLocation("/Volumes/SERVER/Profiles", false);

@@ -152,6 +152,7 @@ private Q_SLOTS:
         desk.studio.put(file, "{");
         desk.refresh();
         QVERIFY(says(window, "“Anna” can't be used"));
+        QVERIFY(says(window, "named “" + lastComponent(file) + "”"));
         QVERIFY(click(window, "Show in Finder"));
         QCOMPARE(desk.studio.workspace.revealed.value(0), QStringList{file});
         QVERIFY(click(window, "Show Backups in Finder"));

@@ -33,8 +33,10 @@ EmptyState damagedProfile(AppModel &model, const ProfileLocation::Unreadable &da
 {
     return {quoted(fileTitle(damaged.file)) + " can't be used",
             "exclamationmark.triangle",
-            (damaged.why.isEmpty() ? "The file can't be read." : damaged.why) +
-                " Earlier versions are in " + AppName(model.mac).possessive() + " Backups folder.",
+            damaged.why + " Earlier versions are in " + AppName(model.mac).possessive() +
+                " Backups folder. If this one is damaged, put a copy of one of them in its place, "
+                "named " +
+                quoted(lastComponent(damaged.file)) + '.',
             {{.title = "Show in Finder",
               .run = [&model, file = damaged.file] { model.mac.workspace.reveal({file}); }},
              {.title = "Show Backups in Finder",

@@ -98,7 +98,7 @@ QList<Row> rowsOf(AppModel &model, const SidebarState::Place &place)
     for (const ProfileLocation::Unreadable &file : location.unreadable) {
         Row row{file.file,
                 {{.lines = {{fileTitle(file.file)}},
-                  .marks = {{"exclamationmark.triangle", Tone::Attention, "Damaged"}}}}};
+                  .marks = {{"exclamationmark.triangle", Tone::Attention, "Can't be read"}}}}};
         row.help = file.why + " Its earlier versions are in " + AppName(model.mac).possessive() +
                    " Backups folder.";
         rows << row;

@@ -231,7 +231,7 @@ bool SessionFollower::isAway(const OpenSession &session, const QString &marker, 
     change([](Followed &now) { now.away = true; });
     if (const auto why = m_library.whyUnreadable(marker)) {
         m_common.messages.say(session.name() + ": " + quoted(marker) + " can't be read now");
-        m_common.messages.notify(title, *why + " Reopen the session later.");
+        m_common.messages.notify(title, *why + " Reopen the session once it can be read.");
         return true;
     }
     const auto place = m_library.unavailableLocation(marker);

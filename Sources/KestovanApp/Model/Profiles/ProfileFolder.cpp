@@ -28,6 +28,7 @@ void readFile(const FileOps &files, Look &look)
         const auto *error = dynamic_cast<const FileError *>(&failure);
         look.isHeld = error && error->kind == FileError::Kind::Other;
         look.why = "The file can't be read - it may be damaged, or still syncing from another Mac.";
+        if (error && error->kind == FileError::Kind::NoPermission) look.why = error->text();
     }
 }
 
