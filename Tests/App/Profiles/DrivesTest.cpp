@@ -354,6 +354,21 @@ private Q_SLOTS:
         }
     }
 
+    // What was changed before can be put here later.
+    void tellsWhichCopyWasChangedLast()
+    {
+        DrivesDesk desk;
+        desk.studio.workspace.mount("TRAVEL");
+        desk.put(desk.onDrive, desk.named("Anna", 2));
+        desk.put(desk.rig, desk.named("Anna", 1));
+        desk.library.addLocation(desk.onDrive, false);
+        desk.signedIn.made("Anna");
+        desk.drives.checkCopies();
+        desk.finish();
+        QVERIFY(desk.studio.dialogs.asked.value(0).message.contains(
+            " The copy on “TRAVEL” is the newer one. "));
+    }
+
     // "Keep This Mac's" keeps it, too, when the copying began on the drive.
     void copyingHereAsksAboutTheSameSides()
     {

@@ -46,20 +46,11 @@ void ProfileCopies::rememberNotNow(const QString &key)
     m_common.mac.defaults.set(notNowKey, Value::List(keys.begin(), keys.end()));
 }
 
-ProfileCopies::Pair ProfileCopies::compared(const FileOps &files, const StoredProfile &ours,
-                                            const StoredProfile &other)
+ProfileCopies::Pair ProfileCopies::compared(const StoredProfile &ours, const StoredProfile &other)
 {
-    const auto changed = [&](const StoredProfile &copy) {
-        const auto info = files.target(copy.file);
-        return info ? info->modified : copy.date();
-    };
-    return {ours,
-            other,
-            ProfileSync::compare(ours.profile, other.profile),
+    return {ours, other, ProfileSync::compare(ours.profile, other.profile),
             ProfileSync::pairKey(ours.profile.name, ours.profile.contentHash(),
-                                 other.profile.contentHash()),
-            changed(ours),
-            changed(other)};
+                                 other.profile.contentHash())};
 }
 
 void ProfileCopies::check()
@@ -136,7 +127,7 @@ QCoro::Task<std::optional<ProfileCopies::Pair>>
 ProfileCopies::asTheyAreNow(QString ours, QString other, Asked asked)
 {
     const auto look = [ours, other, &files = m_common.mac.files] {
-        return compared(files, {ours, ProfileFile::read(files, ours)},
+        return compared({ours, ProfileFile::read(files, ours)},
                         {other, ProfileFile::read(files, other)});
     };
     try {
@@ -168,8 +159,9 @@ QCoro::Task<> ProfileCopies::decide(QString ours, QString other, Asked asked)
         }
 
         const QTimeZone zone = m_common.mac.clock.zone();
-        const CopyQuestion about{name, place, pair->relation, pair->oursChanged.toTimeZone(zone),
-                                 pair->otherChanged.toTimeZone(zone)};
+        // Their files' dates only tell when each was put there.
+        const CopyQuestion about{name, place, pair->relation, pair->ours.date().toTimeZone(zone),
+                                 pair->other.date().toTimeZone(zone)};
         Question question = about.question(m_common.mac.system.locale());
         question.aside = asked == Asked::ByItself;
         const Answer answer = co_await messages.ask(m_drives.of(other), question);

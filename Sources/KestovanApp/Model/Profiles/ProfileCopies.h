@@ -22,12 +22,10 @@ private:
         StoredProfile ours, other;
         ProfileSync::Relation relation = ProfileSync::Relation::Same;
         QString key; // of what a person decided about it
-        QDateTime oursChanged, otherChanged;
     };
     enum class Asked { ByPerson, ByItself };
 
-    static Pair compared(const FileOps &files, const StoredProfile &ours,
-                         const StoredProfile &other);
+    static Pair compared(const StoredProfile &ours, const StoredProfile &other);
     QCoro::Task<> checkWhenQuiet();
     struct Listed {
         ProfileRef ours;
