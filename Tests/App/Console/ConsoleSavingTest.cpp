@@ -86,6 +86,62 @@ private Q_SLOTS:
         QCOMPARE(now.locks.keys(), QList{5});
     }
 
+    // The console has it under another number each time that more tracks come before it.
+    void worksTogetherAlsoWhereATrackWasDeleted()
+    {
+        S6Sample::Song song = S6Sample::song();
+        const auto withoutLeadVox = [&] {
+            QList<S6Sample::Track> left = song.tracks;
+            left.removeAt(24);
+            return sessionFile(S6Sample::document(song), left);
+        };
+        Desk desk;
+        S6EditorModel &document = desk.editor.document;
+        desk.put(Desk::song, withoutLeadVox());
+        desk.await(desk.editor.open(Desk::song));
+        document.selectLayout(3);
+        document.moveFaders({1}, 20);
+        document.deleteLayout(2); // held it, too
+        song.layouts[0].tracks.insert(30, 40);
+        song.tracks[26].guid = QByteArray(8, 'x'); // deleted, and made anew
+        desk.put(Desk::song, withoutLeadVox());
+        desk.await(desk.editor.open(Desk::song));
+        document.undo();
+        desk.save();
+        QVERIFY2(desk.told().startsWith("Saved to Night Train."), qPrintable(desk.told()));
+        const S6Session now = S6Session::open(desk.mac, Desk::song);
+        QCOMPARE(now.original.layouts.size(), 3);
+        QCOMPARE(now.nameOf(now.original.layouts[2].strips[0]), "Lead Vox");
+        QCOMPARE(now.nameOf(now.original.layouts[2].strips[2]), "BV 1");
+        QCOMPARE(now.nameOf(now.original.layouts[2].strips[20]), "Lead Dbl");
+    }
+
+    // One of its tracks was deleted, one made anew, and no other fader shows them.
+    void aLayoutThatWasDeletedAndSavedComesBackWhole()
+    {
+        S6Sample::Song song = S6Sample::song();
+        song.layouts = {{"Title Layout", 0, {{0, 1}}}, {"Vocals", 1, {{0, 24}, {1, 25}}}};
+        song.locked = {};
+        const QByteArray document = S6Sample::document(song);
+        song.tracks.removeAt(24);
+        Desk desk;
+        desk.put(Desk::song, sessionFile(document, song.tracks));
+        desk.await(desk.editor.open(Desk::song));
+        desk.editor.document.deleteLayout(1);
+        desk.save();
+        desk.editor.document.undo();
+        song.tracks[24].guid = QByteArray(8, 'x');
+        const S6Session saved = S6Session::open(desk.mac, Desk::song);
+        desk.put(Desk::song, sessionFile(saved.document.bytes(), song.tracks));
+        desk.await(desk.editor.open(Desk::song));
+        desk.editor.document.undo();
+        desk.save();
+        const S6Session now = S6Session::open(desk.mac, Desk::song);
+        QCOMPARE(now.original.layouts.size(), 2);
+        QCOMPARE(now.nameOf(now.original.layouts[1].strips[0]), "Lead Vox");
+        QCOMPARE(now.nameOf(now.original.layouts[1].strips[1]), "Lead Dbl");
+    }
+
     void saysThatTheFileIsGone()
     {
         Desk desk;

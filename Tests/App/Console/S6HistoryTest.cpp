@@ -21,14 +21,14 @@ S6Session session(const QList<Layout> &layouts)
 
 Layout layout(int number, const QString &name, const QString &shows)
 {
-    return {name, number, {{0, S6::Assignment::other(shows, shows.toUtf8())}}};
+    return {name, number, {{0, S6::Assignment::other("?", shows.toUtf8())}}};
 }
 
 QString told(const QList<Layout> &layouts)
 {
     QStringList all;
     for (const Layout &layout : layouts)
-        all << QString::number(layout.pos) + layout.name + ':' + layout.strips.first().name;
+        all << QString::number(layout.pos) + layout.name + ':' + layout.strips.first().xml;
     return all.join(' ');
 }
 
@@ -87,6 +87,18 @@ private Q_SLOTS:
             QVERIFY2(told(all.layouts) == one.together,
                      qPrintable(QString(one.what) + ": " + told(all.layouts)));
         }
+    }
+
+    // Each layout has it as the console knew it on the day when that layout was saved.
+    void aDeletedTrackStaysAsEachLayoutHasIt()
+    {
+        const auto gone = [](const QByteArray &xml) {
+            return S6::Strips{{0, S6::Assignment::other("Gone", xml)}};
+        };
+        const S6Session file = session({{"A", 1, gone("a")}, {"B", 2, gone("b")}});
+        Surface mine = file.original;
+        mine.layouts.removeFirst();
+        QCOMPARE(S6History::together(file, mine, file), mine);
     }
 
     void aMapThatBothAddedIsThereOnce()

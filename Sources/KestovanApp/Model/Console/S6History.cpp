@@ -1,5 +1,6 @@
 #include "KestovanApp/Model/Console/S6History.h"
 
+#include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Surfaces/S6Origins.h"
 
 namespace S6History {
@@ -20,6 +21,39 @@ int likenessOfMaps(const KnobMap &one, const KnobMap &other)
 {
     if (one.id() == other.id()) return 2 + (one == other);
     return one.sameTarget(other); // it was replaced
+}
+
+// As the later file has it. A console numbers everything anew when it saves: what shows no track of
+// the session, like one that was deleted, is found again by its name, if it has one.
+Surface asIn(const S6Session &after, Surface surface, const S6Session &before)
+{
+    QMultiHash<QString, S6::Assignment> known;  // by name
+    for (const S6::Track &track : after.tracks) // one that was made anew may be on no fader yet
+        known.insert(textKey(track.name), S6::Assignment::track(track.guid));
+    const auto add = [&](const S6::Strips &strips) {
+        for (const S6::Assignment &strip : strips)
+            known.insert(textKey(after.nameOf(strip)), strip);
+    };
+    add(after.original.locks);
+    for (const Layout &layout : after.original.layouts)
+        add(layout.strips);
+    const auto names = after.document.table("NameID");
+    const auto isGone = [&](S6::Strips::iterator strip) {
+        const QString name = textKey(before.nameOf(*strip));
+        if (after.track(strip->guid) || strip->name == u"?" || known.contains(name, *strip))
+            return false;
+        if (known.contains(name)) {
+            *strip = known.value(name);
+            return false;
+        }
+        // On no fader any more, but its number may still hold.
+        const auto number = numberOf(Markup::attributes(strip->xml), "NAMEID");
+        return !number || names.value(*number) != strip->name;
+    };
+    surface.locks.removeIf(isGone);
+    for (Layout &layout : surface.layouts)
+        layout.strips.removeIf(isGone);
+    return surface;
 }
 
 // Mine where I changed it, else theirs.
@@ -79,9 +113,10 @@ Surface afterSaving(Surface surface, const Surface &written)
     return surface;
 }
 
-Surface together(const S6Session &before, const Surface &mine, const S6Session &after)
+Surface together(const S6Session &before, const Surface &edited, const S6Session &after)
 {
-    const Surface &then = before.original, &theirs = after.original;
+    const Surface then = asIn(after, before.original, before), mine = asIn(after, edited, before),
+                  &theirs = after.original;
     Surface all;
     all.layouts = merged(mine.layouts, then.layouts, theirs.layouts, S6::likeness, likenessInFiles,
                          mergedLayout);
@@ -101,12 +136,6 @@ Surface together(const S6Session &before, const Surface &mine, const S6Session &
             latest(mine.locks.value(fader), then.locks.value(fader), theirs.locks.value(fader));
         if (lock != S6::Assignment()) all.locks.insert(fader, lock);
     }
-    const auto isGone = [&](S6::Strips::iterator strip) {
-        return strip->isTrack() && !after.track(strip->guid);
-    };
-    all.locks.removeIf(isGone);
-    for (Layout &layout : all.layouts)
-        layout.strips.removeIf(isGone);
     return all;
 }
 
