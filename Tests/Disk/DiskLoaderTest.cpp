@@ -422,6 +422,15 @@ private Q_SLOTS:
         QCOMPARE(desk.state().second, before.second); // that needs no backups
     }
 
+    void loadsTheRestWhereProToolsHasOtherOptions()
+    {
+        Desk desk;
+        const PrefsFile file = desk.file();
+        const qint64 end = file.block("2140#0")->end();
+        desk.studio.put(desk.prefs, PrefsFile::splice(file.bytes(), {end - 1, end}, {}));
+        QCOMPARE(desk.load("Anna").loaded, 3);
+    }
+
     void writesOptionsOnlyWhereTheyFit()
     {
         Desk desk;

@@ -29,20 +29,16 @@ std::optional<QStringList> bytesFor(const LiveSetting &setting, const QString &v
     return *found;
 }
 
-bool holds(const PrefsFile &file, const SpanRef &span, const QString &hex)
+bool differs(const PrefsFile &file, const LiveSetting &setting, const QStringList &bytes)
 {
     try {
-        return file.hex(span).compare(hex, Qt::CaseInsensitive) == 0;
+        for (qsizetype i = 0; i < bytes.size(); ++i)
+            if (file.hex(setting.prefs->spans[i]).compare(bytes[i], Qt::CaseInsensitive) != 0)
+                return true;
     } catch (const PrefsError &) {
-        return false; // the load tells why
+        // This Pro Tools keeps it elsewhere, or doesn't have it: the rest still loads.
     }
-}
-
-bool holds(const PrefsFile &file, const LiveSetting &setting, const QStringList &bytes)
-{
-    for (qsizetype i = 0; i < bytes.size(); ++i)
-        if (!holds(file, setting.prefs->spans[i], bytes[i])) return false;
-    return true;
+    return false;
 }
 
 LoaderError loaderError(const Failure &failure, bool unchanged)
@@ -140,7 +136,7 @@ LoaderFiles::Plan LoaderFiles::planFor(const Entry &entry, const PrefsFile &targ
         const auto bytes = bytesFor(setting, wanted);
         if (!setting.prefs)
             plan.optionsNeedSession << setting.name;
-        else if (bytes && !holds(target, setting, *bytes))
+        else if (bytes && differs(target, setting, *bytes))
             plan.options.append({setting.id, setting.name, wanted});
     }
     return plan;
