@@ -429,6 +429,10 @@ private Q_SLOTS:
         const qint64 end = file.block("2140#0")->end();
         desk.studio.put(desk.prefs, PrefsFile::splice(file.bytes(), {end - 1, end}, {}));
         QCOMPARE(desk.load("Anna").loaded, 3);
+
+        // A later one may store all of it in another way.
+        desk.studio.put(desk.prefs, PrefsSample{.layout = 4}.bytes(desk.studio.mac));
+        QVERIFY(desk.plan("Anna").prefs.changes.isEmpty() && desk.plan("Anna").options.isEmpty());
     }
 
     void writesOptionsOnlyWhereTheyFit()

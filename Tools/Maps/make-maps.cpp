@@ -278,9 +278,11 @@ private:
             }
         }
         if (!values.contains(*setting.factory)) refuse("neither on nor off");
-        if (setting.scope == u"app")
+        if (setting.scope == u"app") {
             setting.prefs = LiveSetting::PrefsPlace{
                 {place("2140", camelCase(m_menu), 1)}, std::move(values), true};
+            m_map.compatibleLayouts.insert(key("2140"), m_layouts);
+        }
         m_live.settings << setting;
     }
 

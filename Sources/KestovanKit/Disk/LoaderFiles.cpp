@@ -125,9 +125,9 @@ LoaderFiles::Plan LoaderFiles::planFor(const Entry &entry, const PrefsFile &targ
         profile, maps.settings, installed,
         [](const FavoritePlugin &plugin) { return plugin.name.value_or(plugin.id); });
     plan.leftOut = leftOut;
-    plan.prefs = MergeEngine(maps.settings, ProTools::installedVersion(m_mac))
-                     .plan(preferences, target, FileSettings::read(m_mac, maps.settings).texts, {},
-                           heldBack(profile, maps.settings));
+    const MergeEngine engine(maps.settings, ProTools::installedVersion(m_mac));
+    plan.prefs = engine.plan(preferences, target, FileSettings::read(m_mac, maps.settings).texts,
+                             {}, heldBack(profile, maps.settings));
 
     const QMap<QString, QString> live = profile.live.value_or(QMap<QString, QString>());
     for (const LiveSetting &setting : maps.live.settings) {
@@ -136,7 +136,8 @@ LoaderFiles::Plan LoaderFiles::planFor(const Entry &entry, const PrefsFile &targ
         const auto bytes = bytesFor(setting, wanted);
         if (!setting.prefs)
             plan.optionsNeedSession << setting.name;
-        else if (bytes && differs(target, setting, *bytes))
+        else if (bytes && !engine.unknownLayout({.spans = setting.prefs->spans}, target) &&
+                 differs(target, setting, *bytes))
             plan.options.append({setting.id, setting.name, wanted});
     }
     return plan;
