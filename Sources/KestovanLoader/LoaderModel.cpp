@@ -1,6 +1,7 @@
 #include "KestovanLoader/LoaderModel.h"
 
 #include "KestovanKit/Base/AppName.h"
+#include "KestovanKit/Base/DateText.h"
 #include "KestovanKit/Base/Start.h"
 #include "KestovanKit/Base/TextRules.h"
 #include "KestovanKit/Plugins/PluginCatalog.h"
@@ -109,6 +110,8 @@ QCoro::Task<> LoaderModel::refresh()
     look();
     m_state.canRevert = m_loader.canRevert();
     m_state.loaded = m_loader.loadedSinceRevert();
+    const QString day = m_state.loaded ? dateText(m_state.loaded->since, m_mac) : QString();
+    m_state.since = day == dateText(m_mac.clock.now(), m_mac) ? QString() : day;
     m_planned.clear();
     plan();
     show();

@@ -58,11 +58,13 @@ LoaderScreen describe(const LoaderState &state, std::function<void(LoaderCommand
     if (state.canRevert && state.loaded) {
         QStringList names = state.loaded->profiles;
         names.removeDuplicates();
-        screen.banner = Notice{"Loaded here: " + names.join(", ") +
-                                   ". Revert puts this Mac back as it was before.",
-                               "arrow.uturn.backward.circle",
-                               Tone::Attention,
-                               {action("Revert", LoaderCommand::Revert, free)}};
+        // A revert also takes back what the room's own people have changed since that day.
+        screen.banner =
+            Notice{"Loaded here" + (state.since.isEmpty() ? QString() : " since " + state.since) +
+                       ": " + names.join(", ") + ". Revert puts this Mac back as it was before.",
+                   "arrow.uturn.backward.circle",
+                   Tone::Attention,
+                   {action("Revert", LoaderCommand::Revert, free)}};
     }
     for (const DiskLoader::Entry &entry : state.entries)
         screen.rows << Row{

@@ -17,6 +17,7 @@ struct LoaderState {
     bool proToolsOpen = false;
     bool canRevert = false;
     std::optional<DiskLoader::Loaded> loaded; // since the last revert
+    QString since;                            // the day of the first of them; empty: today
     std::optional<DiskLoader::Plan> plan;     // for the selected entry
     QString busy;                             // what is under way; empty: nothing
     struct Message {

@@ -97,6 +97,9 @@ private Q_SLOTS:
         Loader again(studio);
         QCOMPARE(again.screen().value().banner->text,
                  "Loaded here: Ben, Chloe - Mixing. Revert puts this Mac back as it was before.");
+        studio.clock.setNow({{2031, 5, 6}, {12, 0}, Qt::UTC});
+        studio.await(again.refresh());
+        QVERIFY(again.screen().value().banner->text.startsWith("Loaded here since "));
         again.screen().value().banner->actions.first().run();
         studio.pass(std::chrono::seconds(5));
         QVERIFY(again.state().message);
