@@ -244,6 +244,16 @@ private Q_SLOTS:
         desk.finish();
         QCOMPARE(desk.studio.dialogs.asked.last().title, "Couldn't copy “Anna”");
         QVERIFY(!desk.studio.files.exists(desk.room + "/Anna.kestovan"));
+
+        // A nearly full drive takes the profile alone, which helps nobody where it is carried to.
+        desk.put(desk.rig, desk.named("Ben"));
+        desk.refresh();
+        desk.studio.files.remove(desk.loader);
+        desk.studio.files.fail(Call::Copy, "Resources/Ostrelle.app", Kind::NoSpace);
+        desk.studio.await(desk.drives.copy(desk.stored("Ben"), desk.onDrive));
+        desk.finish();
+        QCOMPARE(desk.messages.sessionStatus(),
+                 "Copied “Ben” to “TRAVEL” - Ostrelle couldn't be put there");
     }
 
     // Whatever fails, a drive that had a loader has one.

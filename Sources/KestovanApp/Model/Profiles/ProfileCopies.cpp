@@ -191,14 +191,16 @@ QCoro::Task<Saved> ProfileCopies::replace(Pair pair, Replace which)
 }
 
 // One after the other on each drive: two at once would be in each other's way.
-QCoro::Task<> ProfileCopies::putLoader(QString folder, PortableLoader::Place place)
+QCoro::Task<bool> ProfileCopies::putLoader(QString folder, PortableLoader::Place place)
 {
     try {
         co_await m_common.reachability.atLength(
             m_scope, folder, [loader = m_loader, folder, place] { loader.put(folder, place); });
+        co_return true;
     } catch (const Failure &error) {
         m_common.messages.say("Couldn't put " + AppName::loaderName + " on “" +
                               lastComponent(folder) + "”: " + error.text());
+        co_return false;
     }
 }
 
@@ -222,7 +224,9 @@ QCoro::Task<std::optional<QString>> ProfileCopies::copyInto(StoredProfile profil
 
 QCoro::Task<> ProfileCopies::copy(StoredProfile profile, QString into)
 {
-    const QString folder = standardPath(into), name = profile.profile.name;
+    const QString folder = standardPath(into), name = profile.profile.name,
+                  from =
+                      Places::volume(profile.file).isEmpty() ? "this Mac" : placeOf(profile.file);
     std::optional<QString> there;
     try {
         if (const auto why = m_library.lockedFolder(folder)) throw Failure(*why);
@@ -231,15 +235,15 @@ QCoro::Task<> ProfileCopies::copy(StoredProfile profile, QString into)
         m_common.messages.showError("Couldn't copy “" + name + "”", failure.text());
         co_return;
     }
-    if (!there) co_await putLoader(folder, PortableLoader::Place::Always);
+    const bool hasLoader = there || co_await putLoader(folder, PortableLoader::Place::Always);
     m_library.addLocation(folder, true);
     if (there && sameText(folder, m_library.rigFolder()))
         co_await decide(*there, profile.file, Asked::ByPerson);
     else if (there)
         co_await decide(profile.file, *there, Asked::ByPerson);
     else
-        m_common.messages.say(
-            "Copied “" + name + "” to " + placeName(folder, m_common.mac.places.home()) +
-            " - it's still on " +
-            (Places::volume(profile.file).isEmpty() ? "this Mac" : placeOf(profile.file)) + " too");
+        m_common.messages.say("Copied “" + name + "” to " +
+                              placeName(folder, m_common.mac.places.home()) + " - " +
+                              (hasLoader ? "it's still on " + from + " too"
+                                         : AppName::loaderName + " couldn't be put there"));
 }

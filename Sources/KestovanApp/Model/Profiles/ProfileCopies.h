@@ -14,8 +14,8 @@ public:
     QCoro::Task<> copy(StoredProfile profile, QString folder);
     // Compares this Mac's profiles with their copies elsewhere, once nothing else is asked.
     void check();
-    // Beside profiles on a drive. A failure is told in the status line.
-    QCoro::Task<> putLoader(QString folder, PortableLoader::Place place);
+    // Beside profiles on a drive. False: it failed, which the status line has told.
+    QCoro::Task<bool> putLoader(QString folder, PortableLoader::Place place);
 
 private:
     struct Pair {
