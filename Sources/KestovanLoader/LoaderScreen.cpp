@@ -25,6 +25,7 @@ QList<Line> summary(const DiskLoader::Plan &plan)
         QStringList names;
         for (const QStringList &list : plan.leftOut)
             names << list;
+        names.removeDuplicates(); // favorites of inserts and sends, say
         lines << Line{"Left out - not installed on this Mac: " + names.join(", ") + ".",
                       Tone::Secondary};
     }

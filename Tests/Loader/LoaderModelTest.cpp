@@ -72,7 +72,7 @@ private Q_SLOTS:
         QVERIFY(screen.summary[0].text.startsWith("0 preferences, 0 Options menu settings"));
         select(model, "Dana (Studio B)");
         studio.await(model.refresh()); // as whenever somebody comes back to it
-        QVERIFY(model.screen().value().summary.last().text.contains("Halden Plate"));
+        QCOMPARE(model.screen().value().summary.last().text.count("Halden Plate"), 1);
         select(model, "Old mix room");
         QCOMPARE(model.screen().value().lines.first().text,
                  "It can't be read - it may be damaged.");
