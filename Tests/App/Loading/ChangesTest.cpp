@@ -224,22 +224,33 @@ private Q_SLOTS:
         QCOMPARE(desk.liveFlippedIn(hers), QSet<int>{1});
     }
 
-    // She tries something, saves it, and doesn't like it after all.
+    // She tries something, saves it, also by hand, and doesn't like it after all.
     void savedAndTurnedBackAreOffered()
     {
-        ChangesDesk desk;
-        desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
-        desk.flip(3);
-        desk.flipOption(1);
-        desk.studio.await(desk.studio.proTools.writePreferences());
-        desk.studio.await(
-            desk.model->capture.updateProfile(*desk.model->library.storedProfile("Anna"), {}));
-        QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
-        desk.flip(3);
-        desk.flipOption(1);
-        desk.quit();
-        QCOMPARE(desk.flippedIn(desk.profile("Anna")), QSet<int>{0});
-        QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
+        for (const bool edited : {false, true}) {
+            ChangesDesk desk;
+            desk.model->settings.autoApplyLive.set(!edited); // that is about live settings only
+            desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+            desk.flip(3);
+            desk.flipOption(1);
+            desk.studio.await(desk.studio.proTools.writePreferences());
+            const StoredProfile hers = *desk.model->library.storedProfile("Anna");
+            if (edited) {
+                desk.model->draft.beginEditing(hers);
+                desk.model->draft.change([&](Profile &profile) {
+                    profile.settings[desk.toggles[3].label].spans = desk.other(desk.toggles[3]);
+                });
+                desk.studio.await(desk.model->draft.saveDraft());
+            } else {
+                desk.studio.await(desk.model->capture.updateProfile(hers, {}));
+            }
+            QCOMPARE(desk.flippedIn(desk.profile("Anna")), (QSet<int>{0, 3}));
+            desk.flip(3);
+            desk.flipOption(1);
+            desk.quit();
+            QCOMPARE(desk.flippedIn(desk.profile("Anna")), QSet<int>{0});
+            QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
+        }
     }
 
     // On another rig she has gone back since.
@@ -285,6 +296,22 @@ private Q_SLOTS:
         desk.quit();
         QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), QSet<int>());
         QCOMPARE(desk.studio.notifications.posted.last().body, "Saved 1 live setting.");
+    }
+
+    // Pro Tools takes what she edits at once, or by hand, and leaves the rest as she has it.
+    void besideAnEditedProfileAreOffered()
+    {
+        for (const bool crashes : {false, true}) {
+            ChangesDesk desk;
+            desk.model->settings.autoApplyLive.set(!crashes);
+            desk.person.replies = [](const Question &) { return Person::Reply{"Update"}; };
+            desk.flipOption(1);
+            desk.studio.await(desk.studio.proTools.writePreferences());
+            desk.editOption(2);
+            if (crashes) desk.studio.proTools.forceQuit();
+            desk.quit();
+            QCOMPARE(desk.liveFlippedIn(desk.profile("Anna")), (QSet<int>{1, 2}));
+        }
     }
 
     // Her preferences couldn't be loaded, so she goes on with the others'.

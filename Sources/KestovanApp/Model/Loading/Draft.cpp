@@ -82,6 +82,16 @@ QStringList Draft::draftChanges() const
                           m_common.maps.live.settings + MacSettings::settings());
 }
 
+// What else differs was changed in Pro Tools or on the Mac, and is asked about.
+static QSet<QString> editedLive(const Profile &before, const Profile &now)
+{
+    const QMap<QString, QString> none, was = before.live.value_or(none);
+    QSet<QString> ids;
+    for (const auto &[id, value] : now.live.value_or(none).asKeyValueRange())
+        if (was.value(id) != value) ids << id;
+    return ids;
+}
+
 // Merged with what others changed in the file since editing began. Refused or failed: the draft
 // stays.
 QCoro::Task<bool> Draft::saveDraft()
@@ -116,16 +126,15 @@ QCoro::Task<bool> Draft::saveDraft()
     const QString status = "Saved " + counted(count, "change") + " to " + name;
     const auto current = m_signedIn.now().current;
     if (current && nameKey(*current) == nameKey(editing->base.profile.name))
-        co_await useNow(saved.profile, editing->draft.live.has_value(), status);
+        co_await useNow(saved.profile, editedLive(editing->base.profile, editing->draft), status);
     else
         m_common.messages.say(status + " - make it the current profile to use it");
     co_return true;
 }
 
-QCoro::Task<QString> Draft::useLive(StoredProfile saved)
+QCoro::Task<QString> Draft::useLive(StoredProfile saved, QSet<QString> edited)
 {
-    const LiveOutcome outcome = co_await m_live.applyLive(saved.profile, LiveSettings::All);
-    m_live.updated.notify(saved);
+    const LiveOutcome outcome = co_await m_live.applyLive(saved.profile, LiveSettings::All, edited);
     const qsizetype applied = outcome.applied.size(), failed = outcome.failed.size();
     if (!applied && !failed) co_return QString();
     co_return " - loaded " + counted(applied, "live setting") +
@@ -133,12 +142,15 @@ QCoro::Task<QString> Draft::useLive(StoredProfile saved)
 }
 
 // The profile that one works as: what was changed holds at once, as far as Pro Tools lets it.
-QCoro::Task<> Draft::useNow(StoredProfile saved, bool live, QString status)
+QCoro::Task<> Draft::useNow(StoredProfile saved, QSet<QString> live, QString status)
 {
     m_common.messages.say(status);
-    if (live && (m_common.settings.autoApplyLive.value() || !m_common.proTools.now().running))
-        m_common.messages.say(status + co_await useLive(saved));
     m_prefs.reload();
+    if (m_common.settings.autoApplyLive.value() || !m_common.proTools.now().running)
+        m_common.messages.say(status + co_await useLive(saved, live));
+    else
+        co_await m_live.refreshLive();
+    m_live.updated.notify(saved); // to go back from what was edited is a change, too
     const auto compare = m_prefs.compare();
     int count = int(compare->changedByLoad(saved.profile).size());
     if (!m_common.proTools.now().running) count += compare->forNewSessions(saved.profile);

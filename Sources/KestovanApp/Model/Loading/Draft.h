@@ -30,8 +30,8 @@ public:
                                         std::optional<Recall> choice);
 
 private:
-    QCoro::Task<QString> useLive(StoredProfile saved); // for the status
-    QCoro::Task<> useNow(StoredProfile saved, bool live, QString status);
+    QCoro::Task<QString> useLive(StoredProfile saved, QSet<QString> edited); // for the status
+    QCoro::Task<> useNow(StoredProfile saved, QSet<QString> live, QString status);
 
     Common &m_common;
     SignedIn &m_signedIn;
