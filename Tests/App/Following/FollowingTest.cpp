@@ -393,6 +393,7 @@ private Q_SLOTS:
         QCOMPARE(latch.valueName({desk.studio.proTools.memory().hex(latch.spans[0])}),
                  wanted ? "on" : "off");
         QCOMPARE(desk.model->live.now().current("click"), wanted ? "off" : "on");
+        QCOMPARE(desk.model->prefs.now()->whyNotWhole(), std::nullopt);
     }
 
     void euControlComesWithThePersonAndGoesByUndo_data()

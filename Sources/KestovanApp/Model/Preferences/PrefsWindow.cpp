@@ -344,6 +344,9 @@ QCoro::Task<std::optional<QString>> PrefsWindow::applySessionStoredPrefs(Profile
     m_common.messages.say("Setting " + counted(count, "preference") + handsOff);
     try {
         const Taken taken = co_await set(entries);
+        // Half written, the file counts as damaged, and not all that differs is asked about.
+        co_await m_common.mac.clock.sleep(m_scope, 1s);
+        m_prefs.reload();
         QString note =
             "set " + counted(taken.entries.size(), "session preference") + " from your profile";
         if (const qsizetype left = taken.refused.size())
