@@ -396,6 +396,25 @@ private Q_SLOTS:
         QCOMPARE(desk.model->prefs.now()->whyNotWhole(), std::nullopt);
     }
 
+    void aSwitchPromisesLiveSettingsOnlyWhereTheyLoad()
+    {
+        Desk desk;
+        desk.putPrefs({4});
+        desk.studio.proTools.start(desk.jingle);
+        desk.pass(30s);
+        for (const bool load : {true, false}) {
+            desk.model->settings.autoApplyLive.set(load);
+            QString told;
+            desk.person.replies = [&told](const Question &question) {
+                told = question.message;
+                return Person::Reply();
+            };
+            desk.studio.await(desk.model->sessions.selectCurrentProfile("Ben"));
+            QVERIFY(told.contains("stays open"));
+            QCOMPARE(told.contains("live settings load now"), load);
+        }
+    }
+
     void euControlComesWithThePersonAndGoesByUndo_data()
     {
         QTest::addColumn<bool>("runs");

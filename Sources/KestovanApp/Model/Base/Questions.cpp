@@ -47,16 +47,17 @@ Question saveChanged(const QString &what, const QString &profile, const QStringL
             .isRisky = others};
 }
 
-Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart)
+Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart,
+                               bool loadsLive)
 {
+    const QString live = loadsLive ? quoted(profile) + "'s live settings load now and " : QString();
     const QString message =
         restart ? quoted(session) +
                       " is open. Switching closes it: Pro Tools asks to save as "
                       "usual, quits, loads " +
                       quoted(profile) + "'s preferences and reopens without a session."
                 : "Pro Tools' preferences already match " + quoted(profile) +
-                      ", so nothing restarts. " + quoted(profile) +
-                      "'s live settings load now and " + quoted(session) + " stays open.";
+                      ", so nothing restarts. " + live + quoted(session) + " stays open.";
     return {"Switch to " + quoted(profile) + "?", message, {"Switch", "Cancel"}};
 }
 

@@ -29,7 +29,8 @@ Question quitToUndo();
 // `what`: "Favorites and shortcuts". Others: they worked, too, and may have changed it.
 Question saveChanged(const QString &what, const QString &profile, const QStringList &changed,
                      bool others);
-Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart);
+Question switchWithSessionOpen(const QString &profile, const QString &session, bool restart,
+                               bool loadsLive);
 Question createProfile(const QString &marker, const QString &display);
 Question showSkipped(const QStringList &lines);
 Question setSessionPrefs(const QString &profile, const QStringList &lines, const QString &display);

@@ -108,7 +108,8 @@ QCoro::Task<bool> SessionFollower::leavesSession(QString name, bool restarts)
 {
     const Run then = m_common.proTools.now();
     const Answer answer = co_await m_common.messages.ask(
-        m_scope, Questions::switchWithSessionOpen(name, then.session->name(), restarts));
+        m_scope, Questions::switchWithSessionOpen(name, then.session->name(), restarts,
+                                                  m_common.settings.autoApplyLive.value()));
     if (!Questions::yes(answer)) co_return false;
     const Turn turn = co_await m_common.proTools.whenTransportStopped(m_scope, "switching profile");
     if (turn != Turn::Go) co_return false;
