@@ -374,6 +374,33 @@ private Q_SLOTS:
         QCOMPARE(desk.takeAsked(), QStringList());
     }
 
+    void savedElsewhereStayWhenSheOpensAnotherSong()
+    {
+        ChangesDesk desk;
+        desk.putProfile("Anna", {0, 5}, {});
+        desk.putSession(desk.jingle, {"kestovan: Anna"});
+        desk.pass(5s);
+        desk.studio.proTools.openSession(desk.jingle);
+        desk.pass(60s);
+        desk.takeAsked();
+        desk.quit();
+        QCOMPARE(desk.takeAsked(), QStringList());
+    }
+
+    // She starts over with what Pro Tools has, and then turns some of it back.
+    void areTakenByAProfileThatWasMadeAnew()
+    {
+        ChangesDesk desk;
+        desk.flip(3);
+        desk.studio.await(desk.studio.proTools.writePreferences());
+        desk.studio.await(
+            desk.model->current.deleteProfile(*desk.model->library.storedProfile("Anna")));
+        desk.studio.await(desk.model->sessions.capture("Anna", true));
+        desk.flip(3);
+        desk.quit();
+        QCOMPARE(desk.flippedIn(desk.model->library.storedProfile("Anna")->profile), QSet<int>{0});
+    }
+
     // It starts again with an older Options menu, and somebody else.
     void ofACrashArentAnybodys()
     {

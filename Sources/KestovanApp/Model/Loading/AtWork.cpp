@@ -26,9 +26,12 @@ qsizetype AtWork::find(const QString &name) const
 
 AtWork::Person &AtWork::comes(const StoredProfile &profile, const Values &found)
 {
-    if (const qsizetype known = find(profile.profile.name); known < people.size()) {
-        people.move(known, people.size() - 1);
-        if (!profile.file.isEmpty()) people.last().profile = profile;
+    if (const qsizetype place = find(profile.profile.name); place < people.size()) {
+        people.move(place, people.size() - 1);
+        StoredProfile &known = people.last().profile;
+        const bool isAnother = // it was made anew, or is there only now
+            known.file.isEmpty() || known.profile.created != profile.profile.created;
+        if (isAnother && !profile.file.isEmpty()) known = profile;
     } else {
         take(found);
         people << Person{profile};

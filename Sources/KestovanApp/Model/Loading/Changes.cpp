@@ -148,10 +148,9 @@ void Changes::works(const QString &name)
     });
 }
 
-// Without its file the profile counts as they came to it: what others have saved since stays so.
 void Changes::goesOn(const QString &name)
 {
-    note([profile = StoredProfile{{}, profileOf(name).profile}, found = present()](AtWork &atWork) {
+    note([profile = profileOf(name), found = present()](AtWork &atWork) {
         atWork.take(found);
         atWork.comes(profile, found);
         atWork.give(found);
