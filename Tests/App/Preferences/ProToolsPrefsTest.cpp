@@ -81,7 +81,7 @@ private Q_SLOTS:
             else
                 desk.studio.files.remove(file);
             desk.prefs.reload();
-            QVERIFY(desk.prefs.now()->error);
+            QVERIFY(desk.prefs.now()->error && !desk.prefs.now()->error->contains(file));
             QVERIFY(desk.prefs.differing(anna).isEmpty()); // its texts are still there
             QCOMPARE(desk.prefs.compare()->changedByLoad(desk.captured("Anna")).size(), 0);
         }

@@ -224,9 +224,13 @@ QCoro::Task<> ProToolsPrefs::read(QString path)
         now->unreadable = before->unreadable; // the same settings are listed until it is back
         now->notInThisVersion = before->notInThisVersion;
         const auto *error = dynamic_cast<const PrefsError *>(&failure);
-        const bool isNone = error && error->kind == PrefsError::Kind::NotAPrefsFile;
-        if (isNone && path == ProTools::defaultPrefs(mac.places)) // emptied by a crash
-            *now->error += QString(" ") + PrefsSnapshot::remedy;
+        if (path == ProTools::defaultPrefs(mac.places)) {
+            if (!now->isThere)
+                now->error = "Pro Tools has no preferences yet. It builds fresh ones when it opens "
+                             "and saves them when it quits.";
+            else if (error && error->kind == PrefsError::Kind::NotAPrefsFile) // emptied by a crash
+                *now->error += QString(" ") + PrefsSnapshot::remedy;
+        }
         if (now->isThere && error && error->kind == PrefsError::Kind::Io) // held for a moment
             m_again = mac.clock.after(std::chrono::seconds(1), [this] { reload(); });
     }
