@@ -170,7 +170,7 @@ private Q_SLOTS:
         turn();
         desk.wait(std::chrono::hours(2));
         window.show();
-        const RowModel &list = window.findChild<RowList *>()->rows();
+        const RowModel &list = listOf(window, "Plug-ins")->rows();
         QCOMPARE(list.headerData(5, Qt::Horizontal, Qt::DisplayRole).toString(),
                  "Studio A (this Mac)\nPT ? · 8 hours ago");
     }
