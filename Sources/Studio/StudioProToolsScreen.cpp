@@ -103,8 +103,11 @@ void StudioProToolsScreen::keep(const QString &key, const QList<SpanRef> &spans,
     } catch (const Failure &) {
         // Its preferences file has no place for it.
     }
-    const QMutexLocker locked(&m_stateLock);
-    m_own.insert(key, value);
+    {
+        const QMutexLocker locked(&m_stateLock);
+        m_own.insert(key, value);
+    }
+    changed();
 }
 
 QList<StudioControl> StudioProToolsScreen::draw()

@@ -46,6 +46,16 @@ private Q_SLOTS:
         QVERIFY(studio.engine.plan(others, studio.engine.read()).changes.isEmpty());
     }
 
+    void readsWhatAPersonChose()
+    {
+        LiveStudio studio;
+        const auto click = [&] { return studio.engine.read().values["click"]; };
+        QCOMPARE(click(), "on");
+        for (const StudioMenuItem &item : studio.screen.optionsMenu())
+            if (item.path.last() == u"Click") item.pressed();
+        QCOMPARE(click(), "off");
+    }
+
     void plansWhatCanBeSet()
     {
         LiveStudio studio;
