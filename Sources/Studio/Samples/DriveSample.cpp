@@ -81,7 +81,8 @@ void putGuestProfiles(Studio &studio, const QString &folder)
 {
     if (studio.files.exists(folder)) return;
     const SettingsMap map = SettingsMap::bundled(studio.mac);
-    const Profile anna = fromThisMac(studio, map, "Anna");
+    Profile anna = fromThisMac(studio, map, "Anna");
+    anna.created = anna.created.addDays(-3); // they were made in another studio
 
     Profile ben = anna;
     ben.name = "Ben";
