@@ -154,6 +154,7 @@ QList<Action> StudioPanel::preferences()
             Action entry = act(value.key(), [&proTools, spans = setting.spans, hex = *value] {
                 for (qsizetype i = 0; i < hex.size(); ++i)
                     proTools.hold(spans[i], bytesFromHex(hex[i]).value_or(QByteArray()));
+                proTools.writePreferences(); // as its own window does
             });
             entry.checked = *value == held;
             choice.submenu << entry;
