@@ -49,6 +49,9 @@ Group StudioPanel::proTools()
     const QString open = proTools.session();
     QStringList sessions = sessionsToOpen(m_studio), names;
     if (!open.isEmpty() && !sessions.contains(open)) sessions.prepend(open);
+    // Pro Tools may just be writing the file that names them.
+    if (!m_session.isEmpty() && !sessions.contains(m_session) && m_studio.files.exists(m_session))
+        sessions.prepend(m_session);
     for (const QString &session : sessions)
         names << fileTitle(session);
     if (!sessions.contains(m_session)) m_session = sessions.value(0);
