@@ -69,7 +69,7 @@ private Q_SLOTS:
         const LoaderScreen screen = model.screen().value();
         QCOMPARE(screen.rows.size(), 5);
         QCOMPARE(screen.heading, "Anna");
-        QVERIFY(screen.summary[0].text.startsWith("0 preferences, 0 Options menu settings"));
+        QVERIFY(screen.summary[0].text.startsWith("4 preferences, 0 Options menu settings"));
         select(model, "Dana (Studio B)");
         studio.await(model.refresh()); // as whenever somebody comes back to it
         QCOMPARE(model.screen().value().summary.last().text.count("Halden Plate"), 1);

@@ -103,6 +103,7 @@ void putGuestProfiles(Studio &studio, const QString &folder)
         if (setting.control == Setting::Control::PluginList &&
             dana.settings.contains(setting.label))
             dana.settings[setting.label].spans = {Setting::favoritesHex(favourites)};
+    change(anna, map, 30);
 
     write(studio, folder, {anna, ben, chloe, dana});
     const QByteArray whole = studio.files.read(folder + "/Ben.kestovan");
