@@ -71,10 +71,13 @@ void installRigs(Studio &studio)
 
 void installRigs(Studio &studio, const QString &folder)
 {
+    const auto ago = [now = studio.clock.now()](int hours) {
+        return now.addSecs(-3600 * hours).toString(Qt::ISODate);
+    };
     put(studio, folder,
         {{"id", "6C0B6E52-3D0B-4C55-9B0E-0F6C1C1B2A01"},
          {"name", "Studio B"},
-         {"updated", "2025-03-13T16:20:00Z"},
+         {"updated", ago(5)},
          {"proTools", "2024.10.1"},
          {"macOS", "14.7.4"},
          {"model", "Mac13,1"}},
@@ -92,25 +95,28 @@ void installRigs(Studio &studio, const QString &folder)
     put(studio, folder,
         {{"id", "A7E1F7D0-58B4-4E0C-8C39-5D9E6B7C4402"},
          {"name", "Edit Room"},
-         {"updated", "2025-02-02T08:05:30Z"},
+         {"updated", ago(26 * 24)},
          {"proTools", "2023.12.1"},
          {"macOS", "13.6.9"},
          {"model", "Mac14,12"}},
         {{avid, "Channel Strip", "23.12.0"},
          {avid, "Time Adjuster", "23.12.0"},
          {northlight, "Northlight EQ 2", "2.4.1"},
-         {harbour, "Harbour Keys", "5.0.2"}},
+         {northlight, "Northlight EQ 10", "10.0.3"},
+         {harbour, "Harbour Keys", "5.0.2"},
+         {universal, "UAD Plate Room", "11.4.0"}},
         {});
     put(studio, folder,
         {{"id", "1F0D7A34-90C2-4E7B-A1D5-7E2B8C35D003"},
          {"name", "Mix Stage"},
-         {"updated", "2025-03-01T19:42:11Z"},
+         {"updated", ago(3 * 24)},
          {"proTools", "2024.10.2"},
          {"macOS", "15.3.1"},
          {"model", "Mac14,14"}},
         {{avid, "Channel Strip", "24.10.0"},
          {avid, "Time Adjuster", "24.10.0"},
          {northlight, "Northlight EQ 2", "2.5.0"},
+         {northlight, "Northlight EQ 10", "10.0.3"},
          {northlight, "Northlight Room", "3.0.2"},
          {universal, "UAD Plate Room", "11.4.0"}},
         {waves("AmberEQ", "14.12")});
