@@ -7,6 +7,9 @@
 #include "Studio/Samples/MainAppSample.h"
 #include "Studio/StudioSeat.h"
 
+#include <QAbstractButton>
+#include <QApplication>
+
 using State = StudioProgram::State;
 
 static const QString kestovan = QStringLiteral("/Applications/Kestovan.app");
@@ -27,6 +30,14 @@ StudioPanel::StudioPanel(Studio &studio)
     m_following.push_back(studio.workspace.showsUrl.subscribe(draw));
     set({.parts = {Part(describe(), "panel")}});
     setMinimumWidth(620);
+    qApp->installEventFilter(this);
+}
+
+// After the first click of a double click there may be another button under the pointer.
+bool StudioPanel::eventFilter(QObject *target, QEvent *event)
+{
+    return event->type() == QEvent::MouseButtonDblClick &&
+           qobject_cast<QAbstractButton *>(target) && isAncestorOf(static_cast<QWidget *>(target));
 }
 
 // Once for all that happens in one turn.
@@ -151,9 +162,10 @@ Part StudioPanel::program(const QString &name, StudioProgram &program)
     const State state = program.state();
     const Action main = state == State::Stopped
                             ? act("Start", [&program] { program.start(); })
-                            : act("Quit", [&program] { program.quit(); }, state == State::Running);
-    const Action force =
-        act("Force Quit", [&program] { program.forceQuit(); }, state != State::Stopped);
+                            : act(
+                                  "Quit", [&program] { program.quit(); }, state == State::Running);
+    const Action force = act(
+        "Force Quit", [&program] { program.forceQuit(); }, state != State::Stopped);
     return Part(programRow(name, states[state], {force, main}), name);
 }
 
@@ -200,19 +212,25 @@ QStringList StudioPanel::onDrives() const
     return found;
 }
 
+// In an order that stays when one starts.
 Group StudioPanel::programs()
 {
+    QStringList bundles = QStringList{kestovan} + onDrives();
+    QMap<QString, StudioSeat *> running;
+    for (StudioSeat *seat : m_studio.seats) {
+        const QString bundle = seat->application.path;
+        running.insert(bundle, seat);
+        if (!bundles.contains(bundle)) bundles << bundle;
+    }
     QList<Part> rows{program("Pro Tools", m_studio.proTools),
                      program("EuControl", m_studio.euControl)};
-    QStringList running;
-    for (StudioSeat *seat : m_studio.seats) {
-        rows << program(*seat);
-        running << seat->application.path;
-    }
-    if (!running.contains(kestovan)) rows << mainApp();
-    for (const QString &loader : onDrives())
-        if (!running.contains(loader))
-            rows << closed(loader, "on “" + loader.section(u'/', 2, 2) + "”");
+    for (const QString &bundle : bundles)
+        if (StudioSeat *seat = running.value(bundle))
+            rows << program(*seat);
+        else if (bundle == kestovan)
+            rows << mainApp();
+        else
+            rows << closed(bundle, "on “" + bundle.section(u'/', 2, 2) + "”");
     return section("Programs", rows);
 }
 
@@ -221,8 +239,8 @@ try {
     const QString folder = m_studio.places.documents() + "/Kestovan/Profiles";
     for (const QString &file :
          co_await m_sheets.open(m_scope, {.message = "Open with " + fileTitle(application),
-                                          .prompt = "Open",
-                                          .folder = folder}))
+                                         .prompt = "Open",
+                                         .folder = folder}))
         m_studio.workspace.open(application, file);
 } catch (const Cancelled &) {
     // The panel is going.
@@ -290,10 +308,10 @@ QCoro::Task<> StudioPanel::openFolder(bool asTab)
 try {
     for (const QString &folder :
          co_await m_sheets.open(m_scope, {.message = "Show a folder in the Finder",
-                                          .prompt = "Show",
-                                          .folder = m_studio.places.documents(),
-                                          .files = false,
-                                          .folders = true}))
+                                         .prompt = "Show",
+                                         .folder = m_studio.places.documents(),
+                                         .files = false,
+                                         .folders = true}))
         asTab ? m_studio.finder.openTab(folder) : m_studio.finder.open(folder);
 } catch (const Cancelled &) {
     // The panel is going.

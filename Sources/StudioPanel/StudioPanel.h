@@ -14,6 +14,9 @@ public:
     // The main application: here as a mere bundle, which other programs find.
     std::function<void()> install;
 
+protected:
+    bool eventFilter(QObject *target, QEvent *event) override;
+
 private:
     void drawSoon();
     Group describe();
