@@ -171,12 +171,13 @@ Part StudioPanel::program(const QString &name, StudioProgram &program)
 
 Part StudioPanel::program(StudioSeat &seat)
 {
-    const QString bundle = seat.application.path;
     const qint64 pid = seat.pid();
-    return Part(programRow(seat.name, seat.application.attention > 0 ? "wants attention" : "open",
-                           {act("Open File…", [this, bundle] { openFileWith(bundle); }),
-                            act("Quit", [this, pid] { m_studio.workspace.terminate(pid); })}),
-                seat.name);
+    QList<Action> actions{act("Quit", [this, pid] { m_studio.workspace.terminate(pid); })};
+    if (seat.application.path == kestovan) // the loader opens no files
+        actions.prepend(act("Open File…", [this] { openFile(); }));
+    return Part(
+        programRow(seat.name, seat.application.attention > 0 ? "wants attention" : "open", actions),
+        seat.name);
 }
 
 // What lies here and doesn't run.
@@ -193,7 +194,7 @@ QList<Part> StudioPanel::mainApp()
         return {Part(programRow("Kestovan", "not installed", {act("Install", install)}), kestovan)};
     return {closed(kestovan, "closed",
                    {act("Remove", [this] { m_studio.files.remove(kestovan); }),
-                    act("Open File…", [this] { openFileWith(kestovan); })})};
+                    act("Open File…", [this] { openFile(); })})};
 }
 
 // The loaders that people bring along.
@@ -234,14 +235,12 @@ Group StudioPanel::programs()
     return section("Programs", rows);
 }
 
-QCoro::Task<> StudioPanel::openFileWith(QString application)
+QCoro::Task<> StudioPanel::openFile()
 try {
     const QString folder = m_studio.places.documents() + "/Kestovan/Profiles";
-    for (const QString &file :
-         co_await m_sheets.open(m_scope, {.message = "Open with " + fileTitle(application),
-                                         .prompt = "Open",
-                                         .folder = folder}))
-        m_studio.workspace.open(application, file);
+    for (const QString &file : co_await m_sheets.open(
+             m_scope, {.message = "Open with Kestovan", .prompt = "Open", .folder = folder}))
+        m_studio.workspace.open(kestovan, file);
 } catch (const Cancelled &) {
     // The panel is going.
 }

@@ -44,7 +44,7 @@ private:
     Part drive(const QString &name);
 
     Group shown();
-    QCoro::Task<> openFileWith(QString application);
+    QCoro::Task<> openFile();
 
     // That makes the change, and then shows it.
     Action act(const QString &title, std::function<void()> run, bool enabled = true);
