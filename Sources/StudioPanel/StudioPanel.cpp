@@ -138,8 +138,8 @@ Group StudioPanel::shown()
     return section(
         "Shown Last",
         {Part(row({named("Notification"), line(note), Space{}, click}), "note"),
-         Part(row({named("Web page"), line(urls.isEmpty() ? QString() : urls.last()), Space{}}),
-              "page")});
+         Part(row({named("Address"), line(urls.isEmpty() ? QString() : urls.last()), Space{}}),
+              "address")});
 }
 
 static Group programRow(const QString &name, const QString &state, const QList<Action> &actions)
