@@ -7,7 +7,13 @@
 
 using namespace std::chrono_literals;
 
-StudioFinder::StudioFinder(Studio &studio) : StudioProgram(studio, "com.apple.finder", "Finder", 0s)
+StudioFinder::StudioFinder(Studio &studio)
+    : StudioProgram(studio, "com.apple.finder", "Finder", 0s),
+      m_unmounted(studio.workspace.unmounted.subscribe([this](const QString &volume) {
+          for (const Window &window : windows())
+              for (const Tab &tab : window.tabs)
+                  if ((tab.folder + u'/').startsWith(volume + u'/')) close(tab.id);
+      }))
 {
     screen = std::make_shared<StudioFinderScreen>(studio, *this);
     startAtOnce();

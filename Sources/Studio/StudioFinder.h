@@ -64,4 +64,5 @@ private:
     mutable QMutex m_lock;
     QList<Window> m_windows;
     int m_lastId = 70;
+    Subscription m_unmounted;
 };

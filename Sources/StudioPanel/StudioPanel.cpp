@@ -330,13 +330,26 @@ Action StudioPanel::newerVersion()
     return published;
 }
 
+// Without it the Finder's windows there come to the first one, as on a Mac.
+Action StudioPanel::secondScreen()
+{
+    const Screen second{QRectF(2560, 0, 1920, 1080), QRectF(2560, 0, 1920, 1080)};
+    auto &screens = m_studio.screens.screens;
+    return toggle("Second Screen", screens.contains(second), [this, &screens, second](bool in) {
+        if (in) return screens.append(second);
+        screens.removeAll(second);
+        const int left = int(second.frame.x());
+        for (const StudioFinder::Window &window : m_studio.finder.windows())
+            if (window.bounds.center().x() >= left)
+                m_studio.finder.place(window.tabs[0].id, window.bounds.translated(-left, 0));
+    });
+}
+
 Group StudioPanel::thisMac()
 {
     StudioDevices &devices = m_studio.devices;
     const HidDevice mouse{1, 2, false, "USB Mouse"};
     const bool hasMouse = devices.hid && devices.hid->contains(mouse);
-    const Screen second{QRectF(2560, 0, 1920, 1080), QRectF(2560, 0, 1920, 1080)};
-    auto &screens = m_studio.screens.screens;
     auto &refusal = m_studio.finder.refusesScripts;
     bool notes = true;
     for (const StudioSeat *seat : m_studio.seats)
@@ -349,11 +362,7 @@ Group StudioPanel::thisMac()
                               if (!devices.hid) devices.hid.emplace();
                               in ? devices.hid->append(mouse) : void(devices.hid->removeAll(mouse));
                           }),
-                   toggle("Second Screen", screens.contains(second),
-                          [&screens, second](bool in) {
-                              in ? screens.append(second) : void(screens.removeAll(second));
-                          }),
-                   Space{}}),
+                   secondScreen(), Space{}}),
               "plugged in"),
          Part(row({named("Allowed", Tone::Secondary),
                    toggle("Accessibility", m_studio.accessibility.trust,

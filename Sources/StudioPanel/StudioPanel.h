@@ -40,6 +40,7 @@ private:
     QCoro::Task<> openFolder(bool asTab);
 
     Action newerVersion();
+    Action secondScreen();
     Group thisMac();
     Part drive(const QString &name);
 

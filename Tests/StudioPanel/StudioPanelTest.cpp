@@ -109,12 +109,17 @@ private Q_SLOTS:
     void changesThisMac()
     {
         Desk desk;
+        desk.finder.open("/Volumes/TRAVEL/Profiles");
         desk.press("TRAVEL");
         QCOMPARE(desk.workspace.volumes(), QStringList());
+        QVERIFY(desk.finder.windows().isEmpty());
         desk.press("Mouse");
         QCOMPARE(desk.devices.hid->size(), 2);
         desk.press("Second Screen");
         QCOMPARE(desk.screens.all().size(), 2);
+        desk.finder.open("/Users/anna", {3000, 500, 920, 464});
+        desk.press("Second Screen");
+        QCOMPARE(desk.finder.windows().first().bounds, QRect(440, 500, 920, 464));
         desk.press("Accessibility");
         QVERIFY(!desk.accessibility.trusted(false));
         desk.press("Automation");
