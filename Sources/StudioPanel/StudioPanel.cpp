@@ -9,6 +9,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCloseEvent>
 
 using State = StudioProgram::State;
 
@@ -38,6 +39,17 @@ bool StudioPanel::eventFilter(QObject *target, QEvent *event)
 {
     return event->type() == QEvent::MouseButtonDblClick &&
            qobject_cast<QAbstractButton *>(target) && isAncestorOf(static_cast<QWidget *>(target));
+}
+
+// As long as a program runs somebody may want it back. It goes with the last one.
+void StudioPanel::closeEvent(QCloseEvent *event)
+{
+    if (m_studio.seats.isEmpty()) return;
+    event->ignore();
+    showMinimized();
+    m_closing = m_studio.seatsChanged.subscribe([this] {
+        if (m_studio.seats.isEmpty() && isMinimized()) close();
+    });
 }
 
 // Once for all that happens in one turn.

@@ -16,6 +16,7 @@ public:
 
 protected:
     bool eventFilter(QObject *target, QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     void drawSoon();
@@ -57,6 +58,7 @@ private:
     QString m_session; // chosen, not yet opened
     bool m_drawing = false;
     std::vector<Subscription> m_following;
+    Subscription m_closing; // while it is only out of the way
     Sheets m_sheets{m_studio.files, m_studio.places, m_studio.workspace, m_studio.background,
                     m_studio.clock};
     Scope m_scope;

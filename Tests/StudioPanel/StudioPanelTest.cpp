@@ -142,6 +142,18 @@ private Q_SLOTS:
         desk.press("Quit");
         QVERIFY(seat.application.ended);
     }
+
+    void goesWithTheLastProgram()
+    {
+        Desk desk;
+        installMainApp(desk);
+        StudioDialogs dialogs;
+        StudioSeat seat(desk, "/Applications/Kestovan.app", dialogs);
+        desk.panel->close();
+        QVERIFY(desk.panel->isVisible());
+        seat.leave();
+        QVERIFY(!desk.panel->isVisible());
+    }
 };
 
 int main(int argc, char **argv)
