@@ -5,7 +5,8 @@
 
 FinderDesk::FinderDesk(Studio &studio, QWidget *parent) : QWidget(parent), m_studio(studio)
 {
-    setFixedSize(sizeHint());
+    setMinimumSize(280, sizeHint().height());
+    setMaximumSize(sizeHint());
     m_changes = studio.finder.changed.subscribe([this] { update(); });
 }
 

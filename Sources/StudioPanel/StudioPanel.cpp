@@ -30,7 +30,7 @@ StudioPanel::StudioPanel(Studio &studio)
     m_following.push_back(studio.seatsChanged.subscribe(draw));
     m_following.push_back(studio.workspace.showsUrl.subscribe(draw));
     set({.parts = {Part(describe(), "panel")}});
-    setMinimumWidth(620);
+    setMinimumWidth(510);
     qApp->installEventFilter(this);
 }
 
@@ -99,7 +99,7 @@ Group StudioPanel::describe()
                                           Part(proTools(), "Pro Tools"), Part(finder(), "Finder"),
                                           Part(thisMac(), "this Mac"), Part(shown(), "shown")},
             .spacing = Theme::gap,
-            .margins = {Theme::margin, Theme::margin, Theme::margin, Theme::margin},
+            .margins = {Theme::gap, Theme::gap, Theme::gap, Theme::gap},
             .ground = Group::Window,
             .scrolls = true};
 }
@@ -123,7 +123,7 @@ QList<Part> StudioPanel::questions()
 static Group named(const QString &name, Tone tone = Tone::Normal)
 {
     Group column = row({Line{.text = name, .tone = tone, .wraps = false}, Space{}}, 0);
-    column.width = 90;
+    column.width = 78;
     return column;
 }
 
@@ -310,9 +310,10 @@ QList<Action> StudioPanel::finderMenu(int tab)
 Group StudioPanel::finder()
 {
     m_desk->update(); // a screen may have come or gone
-    return section("Finder", {row({m_desk, finderTabs()}),
-                              row({act("New Window…", [this] { openFolder(false); }),
-                                   act("New Tab…", [this] { openFolder(true); })})});
+    return section("Finder",
+                   {row({m_desk, finderTabs()}),
+                    row({act("New Window…", [this] { openFolder(false); }),
+                         act("New Tab…", [this] { openFolder(true); }), Space{}, secondScreen()})});
 }
 
 QCoro::Task<> StudioPanel::openFolder(bool asTab)
@@ -374,7 +375,8 @@ Group StudioPanel::thisMac()
                               if (!devices.hid) devices.hid.emplace();
                               in ? devices.hid->append(mouse) : void(devices.hid->removeAll(mouse));
                           }),
-                   secondScreen(), Space{}}),
+                   Space{}},
+                  Theme::step),
               "plugged in"),
          Part(row({named("Allowed", Tone::Secondary),
                    toggle("Accessibility", m_studio.accessibility.trust,
@@ -388,7 +390,8 @@ Group StudioPanel::thisMac()
                                       on ? Notifications::Permission::Granted
                                          : Notifications::Permission::Denied;
                           }),
-                   Space{}}),
+                   Space{}},
+                  Theme::step),
               "allowed"),
          row({newerVersion(), Space{}, act("Log In Again", [this] { m_studio.login.again(); })})});
 }
