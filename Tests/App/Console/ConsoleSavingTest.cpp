@@ -38,6 +38,10 @@ private Q_SLOTS:
         QCOMPARE(S6Session::open(desk.mac, Desk::song).original.layouts[1].name, "One");
         desk.rename("Two");
         desk.save();
+        desk.rename("Three");
+        desk.await(desk.editor.saving.revert()); // asks
+        QCOMPARE(desk.editor.document.layout()->name, "Three");
+        desk.dialogs.answers = {{1}};
         desk.await(desk.editor.saving.revert());
         QCOMPARE(desk.get(Desk::song), before);
         QCOMPARE(desk.told(), "Reverted Night Train to the file as it was.");

@@ -108,10 +108,10 @@ Question knobMapTaken(const QString &session, const QString &map, const QString 
     return question;
 }
 
-Question discardForRepair(const QString &session)
+Question discardUnsaved(const QString &session, const QString &by)
 {
     return {.title = "“" + session + "” has changes that aren't saved",
-            .message = "Repairing the track names discards them.",
+            .message = by + " discards them.",
             .buttons = {"Cancel", "Discard Changes"},
             .cancel = 0};
 }

@@ -26,7 +26,8 @@ enum KnobMapClash { AddLayouts, ReplaceMap }; // counted from 1 when nothing can
 Question knobMapTaken(const QString &session, const QString &map, const QString &has,
                       const QString &brings, bool canAdd);
 
-Question discardForRepair(const QString &session); // 1: discard
+// `by`: what discards them. 1: discard
+Question discardUnsaved(const QString &session, const QString &by);
 // 0: repair, 1: choose a session to take the names from
 Question repair(const S6RepairReport &report);
 

@@ -1,5 +1,7 @@
 #include "KestovanApp/Model/Console/ConsoleSaving.h"
 
+#include "KestovanApp/Model/Console/ConsoleQuestions.h"
+
 using S6Editor::SessionPointer;
 
 ConsoleSaving::ConsoleSaving(Common &common, S6EditorModel &document, Underway &underway)
@@ -32,6 +34,13 @@ QCoro::Task<SessionPointer> ConsoleSaving::writable(QString label)
     const auto session = m_document.session();
     const bool may = session && co_await files.mayWrite(session->path, label);
     co_return may &&m_document.isOpen(session->file) ? m_document.session() : SessionPointer();
+}
+
+QCoro::Task<bool> ConsoleSaving::mayDiscard(SessionPointer session, QString by)
+{
+    if (!m_document.changed()) co_return true;
+    co_return co_await files.confirmed(session->path,
+                                       ConsoleQuestions::discardUnsaved(session->name(), by), 1);
 }
 
 // The session once it was written.
@@ -100,7 +109,10 @@ QCoro::Task<> ConsoleSaving::revert()
 QCoro::Task<> ConsoleSaving::revertNow()
 {
     const auto session = co_await writable("reverting S6 layouts");
-    if (!session || !co_await files.mayRevert() || m_document.session() != session) co_return;
+    if (!session ||
+        !co_await mayDiscard(session, "Reverting to the file as it was before you saved") ||
+        !co_await files.mayRevert() || m_document.session() != session)
+        co_return;
     const After after =
         co_await files.putBack(session->file, *files.backup(), "Reverting", reading(session));
     showAnew(session, after, "Reverted " + session->name() + " to the file as it was.");

@@ -29,6 +29,8 @@ private:
     QCoro::Task<> saveNow(), revertNow(), repairNow(RepairPointer repair);
     // The open session, once Pro Tools lets its file go.
     QCoro::Task<S6Editor::SessionPointer> writable(QString label);
+    // Asks when there are unsaved changes, which this discards.
+    QCoro::Task<bool> mayDiscard(S6Editor::SessionPointer session, QString by);
     std::function<S6Editor::SessionPointer(const QByteArray &)>
     reading(const S6Editor::SessionPointer &session) const;
     void showAnew(const S6Editor::SessionPointer &session, const After &after, const QString &done);

@@ -88,11 +88,7 @@ QCoro::Task<> ConsoleSaving::chooseSource()
 QCoro::Task<> ConsoleSaving::repairNow(std::shared_ptr<const Repair> repair)
 {
     const auto session = co_await writable("repairing S6 track names");
-    if (!session) co_return;
-    if (m_document.changed() &&
-        !co_await files.confirmed(session->path,
-                                  ConsoleQuestions::discardForRepair(session->name()), 1))
-        co_return;
+    if (!session || !co_await mayDiscard(session, "Repairing the track names")) co_return;
     const After after = co_await files.save(
         session->file, "Repairing",
         [writer = m_common.writer, repair] { return S6Session::apply(writer, *repair); },
