@@ -168,6 +168,9 @@ private Q_SLOTS:
         press(Qt::Key_Escape);
         QCOMPARE(room.document.drag(), Drag());
         QCOMPARE(room.label(6), "Fader 6: Kick In");
+        room.document.pickTracks({room.guid("Click")});
+        press(Qt::Key_Escape);
+        QVERIFY(room.document.trackList().picked.isEmpty());
         press(Qt::Key_Home);
         press(Qt::Key_Right);
         press(Qt::Key_Right, Qt::ShiftModifier);

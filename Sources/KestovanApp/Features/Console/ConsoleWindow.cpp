@@ -135,5 +135,6 @@ void ConsoleWindow::keyPressEvent(QKeyEvent *event)
     if (event->matches(QKeySequence::Redo)) return document.redo();
     if (event->matches(QKeySequence::Save) && m_editor.saving.maySave())
         return m_editor.start(m_editor.saving.save());
+    if (event->key() == Qt::Key_Escape) return document.pickTracks({});
     Pane::keyPressEvent(event);
 }
