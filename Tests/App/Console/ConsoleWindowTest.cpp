@@ -132,13 +132,22 @@ private Q_SLOTS:
         QCOMPARE(picked(), 0);
     }
 
-    void pickingATrackEndsAPreview()
+    void editingEndsAPreview()
     {
         Room room;
-        room.document.preview(PortableLayout{.name = "Mix"});
-        turn();
+        const auto preview = [&] {
+            room.document.preview(PortableLayout{.name = "Mix"});
+            turn();
+        };
+        preview();
         room.clickTrack("Hat");
         room.click(12);
+        QCOMPARE(room.label(12), "Fader 12: Hat");
+        preview();
+        room.use("Clear Fader");
+        QCOMPARE(room.label(12), "Fader 12: empty");
+        preview();
+        room.use("Undo");
         QCOMPARE(room.label(12), "Fader 12: Hat");
     }
 

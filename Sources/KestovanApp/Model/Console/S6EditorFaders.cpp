@@ -21,6 +21,7 @@ S6Placement::Way S6EditorModel::way() const
 
 void S6EditorModel::setCurrent(const S6::Strips &strips, std::optional<QString> message)
 {
+    preview({}); // nothing changes behind one
     S6::Surface surface = document().surface;
     if (console().mode == Mode::Locks)
         surface.locks = strips;

@@ -153,6 +153,7 @@ void S6EditorModel::step(QList<Step> Document::*from, QList<Step> Document::*to)
     const auto place = S6History::placeAfter(now.surface, now.layoutIndex, then.surface);
     edit(m_console, [&](Console &console) {
         console.layoutIndex = wasThere && place ? *place : then.layoutIndex;
+        console.preview.reset();
     });
 }
 
@@ -173,6 +174,7 @@ void S6EditorModel::redo()
 void S6EditorModel::revertInMemory()
 {
     if (!session()) return;
+    preview({});
     change(session()->original, "Back to the session as it was (Undo brings your changes back).");
 }
 
