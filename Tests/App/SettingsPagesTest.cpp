@@ -228,6 +228,11 @@ private Q_SLOTS:
         QVERIFY(desk.page(1).choose("Remember"));
         settle();
         QVERIFY(!lines().contains("Connected now - not remembered"));
+        QVERIFY(desk.page(1).choose("Remove"));
+        settle();
+        QVERIFY(lines().contains("Connected now - not remembered"));
+        QVERIFY(desk.page(1).choose("Remember"));
+        settle();
         desk.studio.workspace.eject("TRAVEL");
         desk.studio.clock.advance(std::chrono::minutes(1));
         settle();

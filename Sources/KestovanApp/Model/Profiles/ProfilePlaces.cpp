@@ -117,10 +117,8 @@ QList<ProfileLocation> ProfilePlaces::all() const
 
 void ProfilePlaces::addTemporary(const QString &folder)
 {
-    const auto isThis = [key = canonical(folder)](const ProfileLocation &place) {
-        return canonical(place.folder) == key;
-    };
-    if (std::ranges::none_of(all(), isThis)) m_temporary << standardPath(folder);
+    const QString path = standardPath(folder);
+    if (!sameText(path, rigFolder()) && !m_temporary.contains(path)) m_temporary << path;
 }
 
 void ProfilePlaces::removeTemporary(const QString &underVolume)
@@ -141,14 +139,15 @@ void ProfilePlaces::add(const QString &folder)
         if (canonical(known) == key) return;
     folders << standardPath(folder);
     m_mac.defaults.set(addedKey, list(folders));
-    m_temporary.removeIf([&](const QString &one) { return canonical(one) == key; });
 }
 
 void ProfilePlaces::remove(const QString &folder)
 {
     const QString key = canonical(folder);
     QStringList folders = added();
-    folders.removeIf([&](const QString &known) { return canonical(known) == key; });
+    const auto isIt = [&](const QString &one) { return canonical(one) == key; };
+    folders.removeIf(isIt);
+    if (drive(folder).isEmpty()) m_temporary.removeIf(isIt); // a drive's stay while it's connected
     m_mac.defaults.set(addedKey, list(folders));
     auto names = m_mac.defaults.get<Value::Dictionary>(namesKey).value_or(Value::Dictionary());
     names.remove(key);
