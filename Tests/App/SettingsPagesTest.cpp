@@ -8,6 +8,7 @@
 
 #include <QLabel>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTabBar>
 
 // A page, and what a person can do there.
@@ -170,6 +171,22 @@ private Q_SLOTS:
         QVERIFY(page.choose("Back to Suggested"));
         QCOMPARE(page.stands(), suggested);
         QVERIFY(desk.app->settings.recallDefaults.value().isEmpty());
+    }
+
+    void theWindowIsAsHighAsItsPage()
+    {
+        Desk desk;
+        SettingsWindow window(*desk.app);
+        present(window);
+        QList<int> heights;
+        for (const char *tab : {"plugins", "profiles", "plugins"}) {
+            window.showTab(tab);
+            turn();
+            heights << window.height();
+            for (const auto *bar : window.findChildren<QScrollBar *>())
+                QVERIFY(!bar->isVisible());
+        }
+        QVERIFY(heights[0] < heights[1] && heights[0] == heights[2]);
     }
 
     void showsWhatTheSystemSaysAboutLogin()

@@ -4,14 +4,26 @@
 #include "KestovanKit/Base/AppName.h"
 #include "KestovanKit/Base/Follow.h"
 
+#include <QApplication>
+#include <QLayout>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QShowEvent>
 
 SettingsWindow::SettingsWindow(AppModel &model) : m_model(model), m_sheet(new SheetView(this))
 {
     setWindowTitle(AppName(model.mac).display() + " Settings");
     setFixedWidth(580);
-    resize(580, 640);
-    followAll(this, [this] { return describe(); }, [this](const Group &group) { set(group); });
+    const QWidget *front = QApplication::activeWindow();
+    const QRect free = (front ? front : this)->screen()->availableGeometry();
+    setGeometry(free.center().x() - width() / 2, free.top() + 70, width(), 0); // it grows downwards
+    followAll(
+        this, [this] { return describe(); },
+        [this](const Group &group) {
+            set(group);
+            fitPage();
+        });
     followAll(
         this,
         [this]() -> std::optional<Sheet> {
@@ -57,6 +69,20 @@ Group SettingsWindow::describe()
                 Rule{}, Part(page, settingsTabs[tab])});
     window.ground = Group::Window;
     return window;
+}
+
+// As high as its page, as far as the screen reaches: the window's top stays where it is.
+void SettingsWindow::fitPage()
+{
+    constexpr int longList = 520;
+    const auto *page = static_cast<QScrollArea *>(layout()->itemAt(2)->widget());
+    // As beside a scroll bar: one that shows for a moment would stay where texts then wrap more.
+    const int across = width() - page->verticalScrollBar()->sizeHint().width();
+    int needs = static_cast<Pane *>(page->widget())->fitting(across).height();
+    if (settingsTabs[m_state.value().tab] == "room") needs = std::min(needs, longList);
+    const int wanted = fitting(width()).height() - page->sizeHint().height() + needs;
+    const int room = screen()->availableGeometry().bottom() + 1 - geometry().top();
+    setFixedHeight(std::min(wanted, std::max(room, height())));
 }
 
 void SettingsWindow::showTab(const QString &tab)

@@ -36,6 +36,7 @@ protected:
 
 private:
     Group describe();
+    void fitPage();
     QCoro::Task<> lookAtPermissions();
 
     AppModel &m_model;
