@@ -152,6 +152,10 @@ private Q_SLOTS:
         desk.studio.put(file, "{");
         desk.refresh();
         QVERIFY(says(window, "“Anna” can't be used"));
+        QVERIFY(!says(window, "put a copy of one of them in its place"));
+        desk.model.writer.backup(file);
+        desk.model.library.select({});
+        desk.model.library.select(file);
         QVERIFY(says(window, "named “" + lastComponent(file) + "”"));
         QVERIFY(click(window, "Show in Finder"));
         QCOMPARE(desk.studio.workspace.revealed.value(0), QStringList{file});

@@ -31,12 +31,14 @@ EmptyState prefsError(AppModel &model, const QString &error)
 
 EmptyState damagedProfile(AppModel &model, const ProfileLocation::Unreadable &damaged)
 {
+    QString text = damaged.why + " Earlier versions are in " + AppName(model.mac).possessive() +
+                   " Backups folder.";
+    if (!model.writer.backups(damaged.file).isEmpty())
+        text += " If this one is damaged, put a copy of one of them in its place, named " +
+                quoted(lastComponent(damaged.file)) + '.';
     return {quoted(fileTitle(damaged.file)) + " can't be used",
             "exclamationmark.triangle",
-            damaged.why + " Earlier versions are in " + AppName(model.mac).possessive() +
-                " Backups folder. If this one is damaged, put a copy of one of them in its place, "
-                "named " +
-                quoted(lastComponent(damaged.file)) + '.',
+            text,
             {{.title = "Show in Finder",
               .run = [&model, file = damaged.file] { model.mac.workspace.reveal({file}); }},
              {.title = "Show Backups in Finder",
