@@ -154,8 +154,9 @@ Question quitChanges(const QuitFacts &facts)
                                profile
                          : "Pro Tools quit with " + facts.what;
     if (facts.room) {
-        question.message = "The room goes back to " + quoted(*facts.room) + " next. " + update +
-                           " first to keep these changes.";
+        // Also true once it has gone back: the question may stay open for long.
+        question.message = "The room goes back to " + quoted(*facts.room) +
+                           " when Pro Tools quits. " + update + " to keep these changes.";
         question.buttons = {update, "Don't Update"};
     } else {
         question.message = update + " to keep them, or revert Pro Tools to " + profile + ".";
