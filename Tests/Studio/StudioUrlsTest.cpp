@@ -53,6 +53,7 @@ private Q_SLOTS:
         QCOMPARE(run(studio, {"undo"}, bad, urls, printed), 1);
         QCOMPARE(QUrl("x:?" + urls.value(0)).query(QUrl::FullyDecoded),
                  "profile=Übung & 100%\n=1&only=mac");
+        QCOMPARE(run(studio, {"load", "only=mac"}, good, urls, printed), 2); // whose?
         QCOMPARE(urls.size(), 2);
     }
 };
