@@ -45,17 +45,14 @@ QList<Action> programMenus(AppModel &model)
 static Group statusItem(AppModel &model)
 {
     const MenuBarState state = menuBarState(model);
-    return row({Line{.text = {},
-                     .symbol = menuBarSymbol(state),
-                     .tint = menuBarTone(state),
-                     .symbolSize = 15},
-                Part(Action{.title = menuBarTitle(model),
+    return row({Part(Action{.title = menuBarTitle(model),
                             .run = [&model] { model.refreshFromDisk(); },
                             .help = statusLine(model),
+                            .symbol = menuBarSymbol(state),
+                            .tint = menuBarTone(state),
                             .look = Action::Bare,
                             .submenu = statusMenu(model)},
-                     "status")},
-               Theme::step);
+                     "status")});
 }
 
 MenuBar::MenuBar(AppModel &model) : m_model(model)
@@ -66,9 +63,9 @@ MenuBar::MenuBar(AppModel &model) : m_model(model)
     menus->setNativeMenuBar(false);
     auto *status = new Pane;
     auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(2 * Theme::step, 0, 2 * Theme::step, 0);
-    layout->addWidget(menus, 1);
-    layout->addWidget(status);
+    layout->setContentsMargins(2 * Theme::step, 0, 2 * Theme::step, 1); // above the line
+    layout->addWidget(menus, 1, Qt::AlignVCenter);
+    layout->addWidget(status, 0, Qt::AlignBottom);
     followAll(
         menus, [&model] { return programMenus(model); },
         [menus](const QList<Action> &actions) { setMenu(menus, actions); });

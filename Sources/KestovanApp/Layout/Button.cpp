@@ -46,9 +46,10 @@ public:
         tellName(this, (action.name + ' ' + action.title).trimmed(),
                  action.look == Action::Note ? Aloud::Always : Aloud::Never);
         this->setAccessibleDescription(helpBeside(action.title, action.help));
-        this->setIcon(symbol(action.symbol, action.look == Action::Main ? Tone::Accent
-                                            : symbolOnly                ? Tone::Secondary
-                                                                        : Tone::Normal));
+        this->setIcon(symbol(action.symbol, action.tint                   ? *action.tint
+                                            : action.look == Action::Main ? Tone::Accent
+                                            : symbolOnly                  ? Tone::Secondary
+                                                                          : Tone::Normal));
         this->setChecked(action.checked.value_or(false));
         if constexpr (!isTick) {
             this->setFlat(symbolOnly || action.look == Action::Bare || action.look == Action::Note);

@@ -49,6 +49,7 @@ struct Action {
     QString help = {};
     QString name = {}; // what it is for, where the title only tells what is chosen
     QString symbol = {};
+    std::optional<Tone> tint = {}; // of the symbol, where the look doesn't say it
     Look look = Plain;
     std::optional<bool> checked = {}; // none: not a thing to be ticked
     QKeySequence shortcut = {};       // in menus only: of two equal ones, Qt lets neither work
