@@ -1,6 +1,7 @@
 #include "StudioPrograms/Kestovan.h"
 
 #include "KestovanKit/Base/AppName.h"
+#include "StudioPrograms/DesktopPanel.h"
 
 #include <QScreen>
 
@@ -13,6 +14,7 @@ Kestovan::Kestovan(OnScreen &place)
     m_menuBar.setAttribute(Qt::WA_QuitOnClose, false);
     m_menuBar.setGeometry(0, 0, QGuiApplication::primaryScreen()->availableSize().width(),
                           m_menuBar.sizeHint().height());
+    makePanel(m_menuBar);
     m_menuBar.show();
     m_windows.open(Window::Main);
 }
