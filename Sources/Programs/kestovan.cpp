@@ -66,14 +66,21 @@ int main(int argc, char **argv)
     }
     StudioPanel panel(studio);
     panel.install = [&] { putBundle(studio, ownBundle(), "/Applications"); };
-    // Side by side, as far as the screen allows.
-    const QRect screen = window.screen()->availableGeometry();
-    const int top = screen.top() + 70, height = screen.height() - 100,
-              right = std::max(screen.right() - 640, window.minimumSizeHint().width());
-    window.setGeometry(screen.left(), top, std::min(window.width(), right),
-                       std::min(window.height(), height));
-    panel.setGeometry(std::min(window.width() + 20, screen.right() - 620), top, 620,
-                      std::min(930, height));
+    // Side by side, as far as the screen allows, after each start.
+    const auto place = [&] {
+        QWidget &window = *programs.kestovan->windows().at(Window::Main);
+        const QRect screen = window.screen()->availableGeometry();
+        const int bar = programs.kestovan->menuBar().geometry().bottom();
+        const int top = std::max(screen.top(), bar) + 40; // the screen may begin lower
+        const QSize room(screen.width() - panel.minimumWidth() - 10, screen.bottom() - top - 30);
+        window.setGeometry({{screen.left(), top}, window.size().boundedTo(room)});
+    };
+    place();
+    const auto placing = programs.kestovan.started.subscribe(place);
+    const QRect screen = window.screen()->availableGeometry(), taken = window.geometry();
+    const int left = std::min(taken.right() + 9, screen.right() - panel.minimumWidth());
+    panel.setGeometry(left, taken.top(), std::min(screen.right() - left, 620),
+                      std::min(930, screen.bottom() - taken.top() - 30));
     panel.show();
     window.activateWindow();
 

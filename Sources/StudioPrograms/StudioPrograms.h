@@ -19,6 +19,7 @@ public:
     }
     Program *operator->() const { return m_program.get(); }
     explicit operator bool() const { return bool(m_program); }
+    Event<> started;
     Event<QString> failed; // to start, and why
 
 private:
@@ -29,6 +30,7 @@ private:
         m_place->application().onTerminate = [this] { end(); };
         try {
             m_program = std::make_unique<Program>(*m_place);
+            started.notify();
         } catch (const Failure &failure) {
             const auto damage = damagedInstall(m_place->mac());
             failed.notify(damage.value_or(failure.text()));
