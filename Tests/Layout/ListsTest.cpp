@@ -86,6 +86,14 @@ private Q_SLOTS:
         QVERIFY(!paintings.painted.isEmpty());
         for (const QRect &painted : paintings.painted)
             QCOMPARE(painted.height(), view.visualRect(view.model()->index(2, 0)).height());
+        list.rows.clear();
+        view.set(list);
+        turn();
+        const Paintings later;
+        list.whenEmpty = "Nothing matches";
+        view.set(list);
+        turn();
+        QVERIFY(!later.painted.isEmpty());
     }
 
     // Those that are made when they are drawn, too.

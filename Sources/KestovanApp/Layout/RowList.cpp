@@ -160,6 +160,7 @@ void RowList::set(const List &list)
         }
         if (before.value(m_model.row(row).id) != m_model.cell(row)) update(row);
     }
+    if (!m_model.rowCount()) viewport()->update(); // says why, in other words
     if (moved) scrollTo(currentIndex());
 }
 
