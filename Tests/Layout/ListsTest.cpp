@@ -301,6 +301,12 @@ private Q_SLOTS:
         list.selected = QStringList{"d"};
         view.set(list);
         QCOMPARE(view.rows().row(view.currentIndex()).id, "d");
+        list.rows = rows({"e", "f"}); // a ring stands around all of them, until the next key
+        view.set(list);
+        turn();
+        const Paintings paintings;
+        press(Qt::Key_Down);
+        QVERIFY(paintings.painted.contains(view.viewport()->rect()));
     }
 
     // Each does what a click does, also in a row that is made when it is drawn.

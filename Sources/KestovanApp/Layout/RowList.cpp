@@ -307,6 +307,12 @@ void RowList::selectionChanged(const QItemSelection &now, const QItemSelection &
         Qt::QueuedConnection);
 }
 
+void RowList::currentChanged(const QModelIndex &now, const QModelIndex &before)
+{
+    QTreeView::currentChanged(now, before);
+    if (now.isValid() != before.isValid()) viewport()->update(); // the ring around all rows
+}
+
 // By the mouse it is about the row that was pointed at; what is selected stays so.
 void RowList::contextMenuEvent(QContextMenuEvent *event)
 {

@@ -23,6 +23,7 @@ public:
 
 protected:
     void selectionChanged(const QItemSelection &now, const QItemSelection &before) override;
+    void currentChanged(const QModelIndex &now, const QModelIndex &before) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
