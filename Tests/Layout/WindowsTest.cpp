@@ -258,8 +258,11 @@ private Q_SLOTS:
         press(Qt::Key_Escape); // given up
         QCOMPARE(state.value().name, "Studio C");
         QVERIFY(!name->isVisible());
+        table->setFixedHeight(100);
+        table->verticalScrollBar()->setValue(40);
         table->sortByColumn(1, Qt::DescendingOrder);
         QCOMPARE(table->rows().rows()[0].id, "UAD Marlow 76");
+        QCOMPARE(table->verticalScrollBar()->value(), 0); // one reads it from the beginning
         update([](sample::Rigs &now) { now.rigs.remove(1, 3); });
         QCOMPARE(table->rows().rows()[0].id, "UAD Marlow 76");
         QCOMPARE(table->selectionModel()->selectedRows().size(), 1);

@@ -28,6 +28,7 @@ RowList::RowList()
     header()->setSortIndicator(-1, Qt::AscendingOrder);
     connect(header(), &QHeaderView::sortIndicatorChanged, this, [this](int column) {
         if (m_arranging) return;
+        verticalScrollBar()->setValue(0); // another order is read from its beginning
         if (!m_now.sorted) return arrange();
         const auto sort = m_now.sort;
         showSorting(); // the state decides, not the click
