@@ -154,7 +154,7 @@ private Q_SLOTS:
         QCOMPARE(model.rigs.now().undoCount, 1);
         QVERIFY(desk.hears("Alert: Moved 1 plug-in"));
         QVERIFY(desk.goTo("Reference rig None"));
-        for (const auto key : {Qt::Key_Space, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
+        for (const auto key : {Qt::Key_Space, Qt::Key_Down, Qt::Key_Return})
             ::press(key);
         desk.pass();
         QVERIFY(desk.hears("Reference rig Edit Room"));

@@ -97,6 +97,9 @@ private:
         // QPushButton::setMenu would wait in an event loop of its own.
         if (!now.submenu.isEmpty()) {
             m_menu->popup(this->mapToGlobal(QPoint(0, this->height())));
+            for (QAction *entry : m_menu->actions()) // the arrow keys go on from what it shows
+                if (entry->isChecked() && entry->text() == this->text())
+                    m_menu->setActiveAction(entry);
             if (const auto run = now.run) run();
             return;
         }
