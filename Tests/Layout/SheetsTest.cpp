@@ -181,6 +181,13 @@ private Q_SLOTS:
         press(Qt::Key_Down);
         press(Qt::Key_Return); // into the folder
         QTRY_COMPARE(files->rows().rowCount(), 2);
+        RowList *places = listOf(*sheet(), "Places");
+        places->setCurrentIndex(places->rows().index(2, 0));
+        QTRY_COMPARE(files->rows().rowCount(), 1);
+        press(Qt::Key_Home);
+        press(Qt::Key_Down);
+        QVERIFY(click(*sheet(), "Open")); // so does the button
+        QTRY_COMPARE(files->rows().rowCount(), 2);
         auto *button = titled<QPushButton>(sheet(), "Open");
         press(Qt::Key_Home);
         QVERIFY(!button->isEnabled()); // a text isn't a session

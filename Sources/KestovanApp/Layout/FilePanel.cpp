@@ -95,10 +95,20 @@ void FilePanel::press(const QString &name)
     choose();
 }
 
-// Only what was asked for.
+// The selected one, when it isn't what was asked for.
+QString FilePanel::folderOnTheWay() const
+{
+    for (const Entry &entry : m_entries)
+        if (m_chosen == QStringList{entry.name} && entry.info.isFolder() && !fits(entry))
+            return path(entry.name);
+    return {};
+}
+
+// Only what was asked for, or a folder on the way there.
 bool FilePanel::isReady() const
 {
     if (m_save) return !m_name.isEmpty();
+    if (!folderOnTheWay().isEmpty()) return true;
     for (const QString &name : m_chosen)
         for (const Entry &entry : m_entries)
             if (entry.name == name && !fits(entry)) return false;
@@ -111,6 +121,8 @@ void FilePanel::choose()
     if (m_save) {
         if (!m_replacing) return begin(save(savePath()));
         answer = {savePath()};
+    } else if (const QString folder = folderOnTheWay(); !folder.isEmpty()) {
+        return go(folder);
     } else {
         for (const QString &name : m_chosen)
             answer << path(name);
@@ -213,7 +225,8 @@ Sheet FilePanel::sheet()
                                    .done = [this](auto name) { begin(makeFolder(name)); },
                                    .width = 220},
                              Action{.title = "Create", .isDefault = true}})}};
-    const QString prompt = m_save ? "Save" : m_open.prompt.isEmpty() ? "Open" : m_open.prompt;
+    const bool opens = m_open.prompt.isEmpty() || !folderOnTheWay().isEmpty();
+    const QString prompt = m_save ? "Save" : opens ? "Open" : m_open.prompt;
     sheet.buttons = {
         {.title = "Cancel", .run = [this] { finish(); }},
         {.title = prompt, .run = [this] { choose(); }, .enabled = isReady(), .isDefault = true}};

@@ -21,6 +21,7 @@ private:
     QCoro::Task<> read(QString folder);
     void press(const QString &name);
     void choose();
+    QString folderOnTheWay() const;
     bool isReady() const;
     QCoro::Task<> save(QString file);
     QCoro::Task<> makeFolder(QString name);
