@@ -10,7 +10,7 @@
 #include <QShortcut>
 #include <QToolButton>
 
-static constexpr int narrowSearch = 76; // in a bar that lacks room
+static constexpr int narrowSearch = 100; // in a bar that lacks room
 
 static Popover *popoverOf(const QWidget *view)
 {

@@ -24,9 +24,9 @@ public:
     SegmentsView()
     {
         setExpanding(false);
-        setElideMode(Qt::ElideNone);
+        setElideMode(Qt::ElideRight);
         setUsesScrollButtons(false);
-        setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+        setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
         connect(this, &QTabBar::currentChanged, this, [this](int chosen) {
             if (m_setting) return;
             const auto choose = m_now.choose;
@@ -56,6 +56,8 @@ public:
         tellName(this, segments.name);
         m_setting = false;
     }
+    // Where a bar lacks room, names come closer; they are cut off when nothing else can give way.
+    QSize minimumSizeHint() const override { return sizeHint() - QSize(18 * count(), 0); }
 
 protected:
     bool event(QEvent *event) override

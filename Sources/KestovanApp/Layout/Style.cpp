@@ -166,6 +166,7 @@ QRect Style::subElementRect(SubElement element, const QStyleOption *option,
                             const QWidget *widget) const
 {
     if (element == SE_LineEditContents) return option->rect.adjusted(6, 0, -6, 0);
+    if (element == SE_TabBarTabText) return option->rect.adjusted(5, 0, -5, 0);
     return QProxyStyle::subElementRect(element, option, widget);
 }
 

@@ -338,7 +338,8 @@ private Q_SLOTS:
         turn();
         const auto *tabs = window.findChild<QTabBar *>();
         QVERIFY(desk.model.draft.editing() && tabs);
-        QCOMPARE(tabs->width(), tabs->sizeHint().width());
+        QVERIFY(tabs->width() >= tabs->minimumSizeHint().width()); // shows every name whole
+        QVERIFY(window.findChild<QLineEdit *>()->width() >= 120);  // and the search a word
     }
 
     void aProfileIsEditedInItsRowsMenus()
