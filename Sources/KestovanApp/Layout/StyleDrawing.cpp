@@ -304,6 +304,13 @@ void Style::drawControl(ControlElement element, const QStyleOption *option, QPai
         painter->drawText(rect, Qt::AlignCenter | Qt::TextHideMnemonic, tab->text);
         break;
     }
+    case CE_Header: { // Qt would leave an arrow half the heading's height
+        QStyleOptionHeader label = *qstyleoption_cast<const QStyleOptionHeader *>(option);
+        drawControl(CE_HeaderSection, option, painter, widget);
+        label.rect.adjust(2 * Theme::step, 0, -2 * Theme::step, 0);
+        drawControl(CE_HeaderLabel, &label, painter, widget);
+        break;
+    }
     case CE_HeaderEmptyArea:
     case CE_HeaderSection: {
         painter->fillRect(rect, theme.panel);
