@@ -325,6 +325,35 @@ private Q_SLOTS:
         QCOMPARE(std::pair(loads, others), std::pair(2, 1));
     }
 
+    // Neither typing nor a second press may reach what nobody has chosen.
+    void theKeyboardStaysNearAButtonThatGoes()
+    {
+        Pane pane;
+        QString typed;
+        const auto show = [&](bool there) {
+            QList<Part> parts{Field{.done = [&](const QString &text) { typed = text; }},
+                              List{.name = "Rows", .rows = rows({"a", "b"})},
+                              Action{.title = "Other"}};
+            if (there) parts << Action{.title = "Clear", .run = [] {}};
+            pane.set({parts});
+            return titled<QPushButton>(&pane, "Clear");
+        };
+        show(true);
+        present(pane);
+        auto *list = listOf(pane, "Rows");
+        list->setFocus();
+        QTest::mouseClick(show(true), Qt::LeftButton);
+        QVERIFY(list->hasFocus());
+        auto *field = pane.findChild<QLineEdit *>();
+        field->setFocus();
+        QTest::keyClicks(field, "17");
+        QTest::mouseClick(show(true), Qt::LeftButton);
+        QCOMPARE(typed, "17");
+        QVERIFY(show(true)->hasFocus());
+        show(false);
+        QVERIFY(list->hasFocus());
+    }
+
     void oneActionFeedsEverything()
     {
         int done = 0;

@@ -7,8 +7,11 @@
 #include "KestovanApp/Layout/Popover.h"
 #include "KestovanApp/Layout/Symbol.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QMenu>
+#include <QMouseEvent>
+#include <QPointer>
 #include <QPushButton>
 #include <QStyleOptionButton>
 
@@ -21,6 +24,7 @@ class Button : public Base {
 public:
     Button()
     {
+        this->setFocusPolicy(Qt::TabFocus);
         if constexpr (isTick)
             QObject::connect(this, &Base::toggled, this, [this](bool on) { // by whatever hand
                 if (on == *now.checked) return;
@@ -83,6 +87,14 @@ protected:
         if (!now.submenu.isEmpty() || now.menu) option->features |= QStyleOptionButton::HasMenu;
         option->state.setFlag(QStyle::State_Enabled, now.enabled);
         if (!now.enabled) option->palette.setCurrentColorGroup(QPalette::Disabled);
+    }
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        // A list or a board gets the keyboard back: one goes on there, but with nothing in hand.
+        const QPointer<QWidget> before = QApplication::focusWidget();
+        this->setFocus(Qt::MouseFocusReason);
+        if (dynamic_cast<DrawnItems *>(before.data())) before->setFocus(Qt::MouseFocusReason);
+        Base::mousePressEvent(event);
     }
     void focusOutEvent(QFocusEvent *event) override
     {

@@ -297,9 +297,27 @@ void Pane::set(const Group &group)
     if (m_moved) orderTabs();
 }
 
+// What goes with the keyboard leaves it to a list or the like before it. Qt would go on to a button
+// or field that the next key isn't meant for.
+static void leave(QWidget *view)
+{
+    QWidget *from = view->window()->focusWidget(), *to = from;
+    if (!from || (from != view && !view->isAncestorOf(from))) return;
+    const auto isMeant = [view](QWidget *one) {
+        return one->isVisible() && one->isEnabled() && one->focusPolicy() & Qt::TabFocus &&
+               !view->isAncestorOf(one) && !qobject_cast<QAbstractButton *>(one) &&
+               !qobject_cast<QLineEdit *>(one);
+    };
+    do
+        to = to->previousInFocusChain();
+    while (!to->isWindow() && !isMeant(to)); // the window itself begins the chain
+    if (!to->isWindow()) to->setFocus();
+}
+
 // A window's own widget may come back, so it outlives the panes that it lay in.
 void Pane::remove(QWidget *view, bool own)
 {
+    leave(view);
     layout()->removeWidget(view);
     view->hide();
     if (own) return view->setParent(window());

@@ -132,6 +132,22 @@ private Q_SLOTS:
         QCOMPARE(picked(), 0);
     }
 
+    // The board keeps the keyboard, but not what the keys had picked up.
+    void aButtonEndsWhatTheKeysCarry()
+    {
+        Room room;
+        room.document.selectLayout(2);
+        room.clickTrack("Hat");
+        room.view.setFocus();
+        press(Qt::Key_Right);
+        QVERIFY(!room.landing().isEmpty());
+        QTest::mouseClick(titled<QAbstractButton>(&room.window, "Cancel"), Qt::LeftButton);
+        QVERIFY(room.view.hasFocus());
+        QCOMPARE(room.document.drag(), Drag());
+        room.click(12); // selects it, and that is all
+        QVERIFY(room.document.document().undo.isEmpty());
+    }
+
     void editingEndsAPreview()
     {
         Room room;
