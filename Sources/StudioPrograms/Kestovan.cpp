@@ -3,7 +3,9 @@
 #include "KestovanKit/Base/AppName.h"
 #include "StudioPrograms/DesktopPanel.h"
 
+#include <QMenuBar>
 #include <QScreen>
+#include <QShortcut>
 
 Kestovan::Kestovan(OnScreen &place)
     : m_place(place), m_model(place.mac(), Maps::bundled(place.mac())), m_windows(m_model),
@@ -16,6 +18,12 @@ Kestovan::Kestovan(OnScreen &place)
                           m_menuBar.sizeHint().height());
     makePanel(m_menuBar);
     m_menuBar.show();
+    auto *keys = new QShortcut(Qt::Key_F10, &m_menuBar); // no Alt+Tab leads to a panel
+    keys->setContext(Qt::ApplicationShortcut);
+    QObject::connect(keys, &QShortcut::activated, &m_menuBar, [this] {
+        auto *menus = m_menuBar.findChild<QMenuBar *>();
+        menus->setActiveAction(menus->actions().value(0));
+    });
     m_windows.open(Window::Main);
 }
 

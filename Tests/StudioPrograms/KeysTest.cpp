@@ -92,6 +92,10 @@ private Q_SLOTS:
         desk.start();
         AppModel &model = desk.model();
         QVERIFY(desk.comeTo(Window::Main));
+        ::press(Qt::Key_F10);
+        QVERIFY(QApplication::activePopupWidget()); // the menus
+        ::press(Qt::Key_Escape);
+        QVERIFY(desk.comeTo(Window::Main));
 
         QVERIFY(desk.goTo("Profiles"));
         QVERIFY(desk.choose("Anna"));
