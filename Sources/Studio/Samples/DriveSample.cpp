@@ -45,7 +45,7 @@ QMap<QString, QString> otherOptions(const LiveMap &live)
 static Profile fromThisMac(Studio &studio, const SettingsMap &map, const QString &name)
 {
     Mac &mac = studio.mac;
-    const MergeEngine engine(map, ProTools::installedVersion(mac));
+    const MergeEngine engine(map, ProTools::installedVersion(mac).value_or("2024.10.2"));
     const PrefsFile prefs = PrefsFile::read(studio.files, ProTools::defaultPrefs(studio.places),
                                             BlockSchema::bundled(mac));
     const auto captured = engine.capture(prefs, {}, FileSettings::read(mac, map).texts);
