@@ -40,6 +40,7 @@ void makePanel(QWidget &bar)
     const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
     xcb_connection_t *server = x11 ? x11->connection() : nullptr; // none when offscreen
     if (!server) return;
+    bar.setWindowFlag(Qt::WindowDoesNotAcceptFocus); // a click leaves the keyboard where it is
     const double scale = bar.devicePixelRatioF();
     if (const auto begins = desktop(server)) bar.move(*begins / scale);
     const WId window = bar.winId(); // Qt 6.4 sets no type before it is there
