@@ -158,12 +158,14 @@ private Q_SLOTS:
         }
     }
 
-    void tellsHowOldListsAreWhenItOpensAgain()
+    void opensAgainAsIfAnew()
     {
         RigsDesk desk;
         PluginsWindow window(desk.common, *desk.rigs);
         present(window);
         desk.settle();
+        auto *search = window.findChild<QLineEdit *>();
+        QTest::keyClicks(search, "fennel");
         window.close();
         desk.wait(std::chrono::hours(6));
         desk.refresh();
@@ -173,6 +175,7 @@ private Q_SLOTS:
         const RowModel &list = listOf(window, "Plug-ins")->rows();
         QCOMPARE(list.headerData(5, Qt::Horizontal, Qt::DisplayRole).toString(),
                  "Studio A (this Mac)\nPT ? · 8 hours ago");
+        QCOMPARE(search->text(), "");
     }
 
     void copiesTheReportAndMovesTheFolder()

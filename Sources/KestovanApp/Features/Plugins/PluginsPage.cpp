@@ -23,6 +23,13 @@ void PluginsPage::dropUADFilter()
     });
 }
 
+void PluginsPage::beginAnew()
+{
+    change(m_view, [](PluginsView &view) {
+        view = {.sortStored = view.sortStored, .sortAscending = view.sortAscending};
+    });
+}
+
 void PluginsPage::start(QCoro::Task<> task, const QString &title)
 {
     m_common.messages.start(m_scope, std::move(task), title);

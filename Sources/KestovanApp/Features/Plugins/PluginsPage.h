@@ -11,6 +11,7 @@ public:
 
     PluginsView view() const { return m_view; }
     void dropUADFilter(); // its licences aren't looked at any more
+    void beginAnew();     // but for the order
     Group describe(const RigsState &rigs, const PluginsView &view);
     std::optional<Sheet> sheet(const RigsState &rigs, const PluginsView &view);
 

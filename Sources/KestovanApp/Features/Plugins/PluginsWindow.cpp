@@ -34,3 +34,9 @@ void PluginsWindow::showEvent(QShowEvent *event)
     describe(); // the lists have grown older
     if (!event->spontaneous()) m_rigs.windowShown();
 }
+
+void PluginsWindow::closeEvent(QCloseEvent *event)
+{
+    m_page.beginAnew();
+    Pane::closeEvent(event);
+}
