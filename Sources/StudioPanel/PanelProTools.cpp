@@ -152,7 +152,10 @@ QList<Action> StudioPanel::preferences()
         QStringList held;
         for (const SpanRef &span : setting.spans)
             held << hexText(proTools.held(span));
-        Action choice{.title = setting.label.section(" / ", 1)};
+        QStringList title = setting.label.split(" / ").mid(1);
+        if (setting.name) title.last() = *setting.name; // as Kestovan calls it
+        title.removeDuplicates();
+        Action choice{.title = title.join(" / ")};
         for (auto value = setting.values.begin(); value != setting.values.end(); ++value) {
             Action entry = act(value.key(), [&proTools, spans = setting.spans, hex = *value] {
                 for (qsizetype i = 0; i < hex.size(); ++i)
