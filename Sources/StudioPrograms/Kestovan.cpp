@@ -4,6 +4,7 @@
 #include "StudioPrograms/DesktopPanel.h"
 
 #include <QMenuBar>
+#include <QPushButton>
 #include <QScreen>
 #include <QShortcut>
 
@@ -18,12 +19,16 @@ Kestovan::Kestovan(OnScreen &place)
                           m_menuBar.sizeHint().height());
     makePanel(m_menuBar);
     m_menuBar.show();
-    auto *keys = new QShortcut(Qt::Key_F10, &m_menuBar); // no Alt+Tab leads to a panel
-    keys->setContext(Qt::ApplicationShortcut);
-    QObject::connect(keys, &QShortcut::activated, &m_menuBar, [this] {
-        auto *menus = m_menuBar.findChild<QMenuBar *>();
+    // No Alt+Tab leads to a panel.
+    const auto opens = [this](const QKeySequence &keys, const std::function<void()> &open) {
+        auto *shortcut = new QShortcut(keys, &m_menuBar);
+        shortcut->setContext(Qt::ApplicationShortcut);
+        QObject::connect(shortcut, &QShortcut::activated, &m_menuBar, open);
+    };
+    opens(Qt::Key_F10, [menus = m_menuBar.findChild<QMenuBar *>()] {
         menus->setActiveAction(menus->actions().value(0));
     });
+    opens(Qt::CTRL | Qt::Key_F8, [this] { m_menuBar.findChild<QPushButton *>()->click(); });
     m_windows.open(Window::Main);
 }
 

@@ -92,10 +92,13 @@ private Q_SLOTS:
         desk.start();
         AppModel &model = desk.model();
         QVERIFY(desk.comeTo(Window::Main));
-        ::press(Qt::Key_F10);
-        QVERIFY(QApplication::activePopupWidget()); // the menus
-        ::press(Qt::Key_Escape);
-        QVERIFY(desk.comeTo(Window::Main));
+        for (const auto &[key, with] :
+             {std::pair{Qt::Key_F10, Qt::NoModifier}, {Qt::Key_F8, Qt::ControlModifier}}) {
+            ::press(key, with);
+            QVERIFY(QApplication::activePopupWidget()); // the menus, the profile's own
+            ::press(Qt::Key_Escape);
+            QVERIFY(desk.comeTo(Window::Main));
+        }
 
         QVERIFY(desk.goTo("Profiles"));
         QVERIFY(desk.choose("Anna"));
