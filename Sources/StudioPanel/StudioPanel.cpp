@@ -244,6 +244,9 @@ Group StudioPanel::programs()
             rows << mainApp();
         else
             rows << closed(bundle, "on “" + bundle.section(u'/', 2, 2) + "”");
+    if (bundles.size() == 1) // what lies below stays in its place when a drive goes
+        rows << Part(programRow("Ostrelle", "on no drive", {{.title = "Start", .enabled = false}}),
+                     "no loader");
     return section("Programs", rows);
 }
 
