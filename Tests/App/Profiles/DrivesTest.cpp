@@ -373,7 +373,11 @@ private Q_SLOTS:
         desk.put(desk.rig, desk.named("Anna", 1));
         desk.library.addLocation(desk.onDrive, false);
         desk.signedIn.made("Anna");
+        desk.common.showing.setSheet(ChecklistSheet{});
         desk.drives.checkCopies();
+        desk.finish();
+        QCOMPARE(desk.studio.dialogs.asked.size(), 0); // it would cover what somebody reads
+        desk.common.showing.setSheet({});
         desk.finish();
         QVERIFY(desk.studio.dialogs.asked.value(0).message.contains(
             " The copy on “TRAVEL” is the newer one. "));

@@ -96,6 +96,10 @@ QCoro::Task<> ProfileCopies::checkWhenQuiet()
             continue;
         }
         co_await m_common.messages.idle(m_scope);
+        while (m_common.showing.sheet()) { // somebody reads what the question would cover
+            co_await m_common.mac.clock.sleep(m_scope, std::chrono::seconds(1));
+            co_await m_common.messages.idle(m_scope);
+        }
         co_await decide(pair.ours.file, pair.other, Asked::ByItself);
     }
     if (!locked.isEmpty())
